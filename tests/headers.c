@@ -1,0 +1,2 @@
+/* Compiled only: the public headers are C headers. */
+#include <wex/threads.h>
