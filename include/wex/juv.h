@@ -1,0 +1,154 @@
+/* Vector mathematics: functions applied to every element of an array.
+
+       double x[1000], y[1000];
+       _juvdExp(1000, x, y);                   y[i] = e^x[i]
+
+   Every function has a letter for its number type (s single, d double, c single complex, z double complex) and comes
+   in three accuracies, each with an entry of its own:
+
+       _juvdExp, _juvdExp_HA   high accuracy: the error stays below 1 unit in the last place
+       _juvdExp_50             lower accuracy: below 4 units (single precision: _juvsExp_21)
+       _juvdExp_26             half of the digits, fastest (single precision: _juvsExp_11)
+
+   The result array may be an argument array; other overlaps are not allowed. A count of 0 or less does nothing.
+   juv_functions.h lists the functions. */
+#ifndef WEX_JUV_H
+#define WEX_JUV_H
+#include <stdint.h>
+
+#ifdef __cplusplus
+#include <complex>
+typedef std::complex<float> JuvComplexFloat;
+typedef std::complex<double> JuvComplexDouble;
+extern "C" {
+#else
+typedef float _Complex JuvComplexFloat;
+typedef double _Complex JuvComplexDouble;
+#endif
+
+#pragma GCC visibility push(default)
+
+/* ---- The mode: one word a thread ---- */
+
+enum {
+    /* Preferred accuracy, for callers that choose the kernel through the tables below. */
+    JUV_LA = 0x1,
+    JUV_HA = 0x2,
+    JUV_EP = 0x3,
+    /* What happens to a failing element, apart from the status that is always stored. */
+    JUV_ERRMODE_IGNORE = 0x100,
+    JUV_ERRMODE_ERRNO = 0x200,
+    JUV_ERRMODE_STDERR = 0x400, /* print a message */
+    JUV_ERRMODE_EXCEPT = 0x800, /* accepted, without effect of its own */
+    JUV_ERRMODE_CALLBACK = 0x1000,
+    JUV_ERRMODE_DEFAULT = 0x1A00, /* errno and callback */
+    /* Whether subnormal arguments and results count as zeros. */
+    JUV_FLUSH_DENORMALS_OFF = 0x140000,
+    JUV_FLUSH_DENORMALS_ON = 0x280000
+};
+
+/* A thread starts with the mode that the environment variable WEX_JUV_MODE names, for example
+   WEX_JUV_MODE=JUV_HA,JUV_ERRMODE_STDERR, or else with JUV_HA | JUV_ERRMODE_DEFAULT. */
+uint32_t _juvGetMode(void);
+/* Replaces each of the three groups (accuracy, errors, denormals) in which `mode` has a bit. Returns the old mode. */
+uint32_t _juvSetMode(uint32_t mode);
+
+/* ---- Failing elements ---- */
+
+/* The status of the thread's last failing element: 0 none, 1 argument outside the domain, 2 singularity, 3 overflow,
+   4 underflow. It stays until it is cleared. */
+int32_t _juvGetErrStatus(void);
+int32_t _juvSetErrStatus(int32_t status); /* returns the old one */
+int32_t _juvClearErrStatus(void);         /* returns the old one */
+
+/* What a callback learns of a failing element. Single values are widened to double. */
+typedef struct JuvErrorContext {
+    int32_t status;
+    int32_t index;
+    double arg1, arg2; /* equal for functions of one argument */
+    double res1, res2; /* equal for functions of one result; the callback may change them */
+    char name[64];     /* the function, as in "vdLn" */
+    int32_t name_len;
+    double arg1_im, arg2_im, res1_im, res2_im; /* imaginary parts, for complex functions only */
+} JuvErrorContext;
+
+/* Returns 0 to go on with errno and messages and to take over the results from the context; any other value leaves the
+   element as the function computed it. */
+typedef int32_t (*JuvErrorCallBack)(JuvErrorContext* context);
+
+/* The thread's callback; null for none. Setting one switches JUV_ERRMODE_CALLBACK on, clearing it off. */
+JuvErrorCallBack _juvSetErrorCallBack(JuvErrorCallBack callback); /* returns the old one */
+JuvErrorCallBack _juvGetErrorCallBack(void);
+JuvErrorCallBack _juvClearErrorCallBack(void); /* returns the old one */
+
+/* Tells where the whole input vector begins when it is passed in parts, so that reported indices count from there. Null
+   switches that off. Returns its argument. */
+void* _juvSetInterfInputVectorPointer(void* base);
+
+/* ---- Dispatch ---- */
+
+/* The kernels of one function for JUV_LA, JUV_HA and JUV_EP. The entries read their slot at every call. Cast a kernel
+   to the type of the function's entries; those of the Pack and Unpack functions take a further int32_t: 1 for 32-bit
+   counts, strides, masks and indices, any other value for 64-bit ones. */
+typedef struct JuvKernelTable {
+    void (*slot[3])(void);
+} JuvKernelTable;
+/* Relative cost of an element in each of them. */
+typedef struct JuvCostTable {
+    float slot[3];
+} JuvCostTable;
+
+/* The slot for the thread's mode, and for the mode given as second argument (the first is not read). */
+int32_t wex_juv_kernel_GetTTableIndex(void);
+int32_t wex_juv_kernel_GetTTableIndexM(int64_t unread, uint32_t mode);
+
+/* Always 0. */
+int32_t dll_cpu_version(void);
+
+/* The services above under their second names. */
+uint32_t wex_juv_kernel_GetMode(void);
+uint32_t wex_juv_kernel_SetMode(uint32_t mode);
+int32_t wex_juv_kernel_GetErrStatus(void);
+int32_t wex_juv_kernel_SetErrStatus(int32_t status);
+int32_t wex_juv_kernel_ClearErrStatus(void);
+JuvErrorCallBack wex_juv_kernel_SetErrorCallBack(JuvErrorCallBack callback);
+JuvErrorCallBack wex_juv_kernel_GetErrorCallBack(void);
+JuvErrorCallBack wex_juv_kernel_ClearErrorCallBack(void);
+void* wex_juv_kernel_SetInterfInputVectorPointer(void* base);
+
+/* ---- The functions ---- */
+
+/* Parameter lists. Element i of the results belongs to element i of the arguments, i = 0 to n - 1. */
+#define JUV_UNARY(T) (int32_t n, const T* a, T* r)
+#define JUV_BINARY(T) (int32_t n, const T* a, const T* b, T* r)
+#define JUV_TWO_RESULTS(T) (int32_t n, const T* a, T* r1, T* r2)
+#define JUV_LINEAR_FRACTION(T) \
+    (int32_t n, const T* a, const T* b, T scalea, T shifta, T scaleb, T shiftb, T* r)
+#define JUV_PACK_STRIDE(T) (int32_t n, const T* a, int32_t inc, T* y)
+#define JUV_PACK_MASK(T) (int32_t n, const T* a, const int32_t* mask, T* y)
+#define JUV_PACK_INDEX(T) (int32_t n, const T* a, const int32_t* index, T* y)
+#define JUV_UNPACK_STRIDE(T) (int32_t n, const T* a, T* y, int32_t inc)
+#define JUV_UNPACK_MASK(T) (int32_t n, const T* a, T* y, const int32_t* mask)
+#define JUV_UNPACK_INDEX(T) (int32_t n, const T* a, T* y, const int32_t* index)
+
+#define JUV_FUNCTION(F, T, LA, EP, SHAPE) \
+    void _juv##F JUV_##SHAPE(T);          \
+    void _juv##F##_HA JUV_##SHAPE(T);     \
+    void _juv##F##_##LA JUV_##SHAPE(T);   \
+    void _juv##F##_##EP JUV_##SHAPE(T);
+#include <wex/juv_functions.h>
+#undef JUV_FUNCTION
+
+#ifndef WEX_BUILDS_JUV /* the library itself knows its tables by their kernels' types */
+#define JUV_FUNCTION(F, T, LA, EP, SHAPE)            \
+    extern JuvKernelTable wex_juv_kernel_##F##_ttab; \
+    extern const JuvCostTable wex_juv_kernel_##F##_ctab;
+#include <wex/juv_functions.h>
+#undef JUV_FUNCTION
+#endif
+
+#pragma GCC visibility pop
+#ifdef __cplusplus
+}
+#endif
+#endif

@@ -1,0 +1,119 @@
+// Failing elements: the thread's status, the user's callback, errno and messages.
+#include "frame/errors.hpp"
+
+#include <algorithm>
+#include <cerrno>
+#include <complex>
+#include <cstring>
+#include <utility>
+
+#include "core/core.h"
+#include "frame/state.hpp"
+
+namespace juv {
+namespace {
+
+// Context fields are doubles: single values are widened on the way in and narrowed on the way out.
+template <class T>
+void put(T value, double& re, double&) {
+    re = value;
+}
+template <class T>
+void put(std::complex<T> value, double& re, double& im) {
+    re = value.real();
+    im = value.imag();
+}
+template <class T>
+void take(T& value, double re, double) {
+    value = T(re);
+}
+template <class T>
+void take(std::complex<T>& value, double re, double im) {
+    value = {T(re), T(im)};
+}
+
+// Where the element stands in the caller's whole vector, if the caller has told where that begins.
+template <class T>
+std::int32_t index_in_vector(std::int32_t index, const T* a) {
+    if (!thread_state.input_base) return index;
+    auto bytes = reinterpret_cast<std::intptr_t>(a) - reinterpret_cast<std::intptr_t>(thread_state.input_base);
+    return std::int32_t(index + bytes / std::intptr_t(sizeof(T)));
+}
+
+// Prints the report of one element. Whether a function has one or two arguments and results is read off the values: a
+// function with one passes it twice.
+void print(const JuvErrorContext& c) {
+    wex_serv_print(1, 736 + c.status, 1, c.name);
+    const bool one_argument = c.arg2 == c.arg1 || c.arg2 == 0, one_result = c.res2 == c.res1 || c.res2 == 0;
+    int id = one_argument ? one_result ? 742 : 744 : one_result ? 747 : 750;
+    auto value = [&](double x) { wex_serv_print(1, id++, 2, c.index, x); };
+    value(c.arg1);
+    if (!one_argument) value(c.arg2);
+    value(c.res1);
+    if (!one_result) value(c.res2);
+}
+
+}  // namespace
+
+template <class T>
+void error_handler(Status status, std::int32_t index, const T* a, const T* b, T* r, T* r2, const char* name) {
+    thread_state.status = std::int32_t(status);
+    if ((_juvGetMode() & ERROR_MODE) == JUV_ERRMODE_IGNORE) return;
+
+    JuvErrorContext c{};
+    c.status = std::int32_t(status);
+    c.index = index_in_vector(index, a);
+    c.name_len = std::int32_t(std::strlen(name));
+    std::copy_n(name, c.name_len, c.name);
+    put(a[index], c.arg1, c.arg1_im);
+    put(b[index], c.arg2, c.arg2_im);
+    put(r[index], c.res1, c.res1_im);
+    put(r2[index], c.res2, c.res2_im);
+
+    // The callback may change the mode: what follows it reads the mode again.
+    if ((_juvGetMode() & CALLBACK_BITS) && thread_state.callback && thread_state.callback(&c)) return;
+    const std::uint32_t mode = _juvGetMode();
+    if (mode & JUV_ERRMODE_ERRNO) errno = status == Status::domain ? EDOM : ERANGE;
+    if (mode & JUV_ERRMODE_STDERR) print(c);
+
+    take(r2[index], c.res2, c.res2_im);
+    take(r[index], c.res1, c.res1_im);
+}
+
+#define JUV_INSTANTIATE(T) \
+    template void error_handler(Status, std::int32_t, const T*, const T*, T*, T*, const char*);
+JUV_INSTANTIATE(float)
+JUV_INSTANTIATE(double)
+JUV_INSTANTIATE(std::complex<float>)
+JUV_INSTANTIATE(std::complex<double>)
+#undef JUV_INSTANTIATE
+
+}  // namespace juv
+
+using juv::thread_state;
+
+std::int32_t _juvGetErrStatus() { return thread_state.status; }
+std::int32_t _juvSetErrStatus(std::int32_t status) { return std::exchange(thread_state.status, status); }
+std::int32_t _juvClearErrStatus() { return _juvSetErrStatus(0); }
+
+JuvErrorCallBack _juvGetErrorCallBack() { return thread_state.callback; }
+
+JuvErrorCallBack _juvSetErrorCallBack(JuvErrorCallBack callback) {
+    const std::uint32_t mode = _juvGetMode();
+    _juvSetMode(callback ? mode | JUV_ERRMODE_CALLBACK : mode & ~std::uint32_t(JUV_ERRMODE_CALLBACK));
+    return std::exchange(thread_state.callback, callback);
+}
+JuvErrorCallBack _juvClearErrorCallBack() { return _juvSetErrorCallBack(nullptr); }
+
+void* _juvSetInterfInputVectorPointer(void* base) {
+    thread_state.input_base = base;
+    return base;
+}
+
+[[gnu::alias("_juvGetErrStatus")]] std::int32_t wex_juv_kernel_GetErrStatus();
+[[gnu::alias("_juvSetErrStatus")]] std::int32_t wex_juv_kernel_SetErrStatus(std::int32_t);
+[[gnu::alias("_juvClearErrStatus")]] std::int32_t wex_juv_kernel_ClearErrStatus();
+[[gnu::alias("_juvGetErrorCallBack")]] JuvErrorCallBack wex_juv_kernel_GetErrorCallBack();
+[[gnu::alias("_juvSetErrorCallBack")]] JuvErrorCallBack wex_juv_kernel_SetErrorCallBack(JuvErrorCallBack);
+[[gnu::alias("_juvClearErrorCallBack")]] JuvErrorCallBack wex_juv_kernel_ClearErrorCallBack();
+[[gnu::alias("_juvSetInterfInputVectorPointer")]] void* wex_juv_kernel_SetInterfInputVectorPointer(void*);

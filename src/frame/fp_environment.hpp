@@ -1,0 +1,31 @@
+// The processor's floating-point settings during a kernel call: round to nearest, and subnormals flushed to zero when
+// the thread's mode asks for it. The caller's settings and flags come back at the end.
+#pragma once
+#include <xmmintrin.h>
+
+#include "frame/state.hpp"
+
+namespace juv {
+
+class FpEnvironment {
+    static constexpr unsigned FLUSH = 0x8040;               // results and arguments
+    static constexpr unsigned SETTINGS = FLUSH | 0x6000;    // and the direction of rounding
+
+    const unsigned callers = _mm_getcsr();
+    bool changed = false;
+
+    void set(unsigned wanted) {
+        changed = (callers & SETTINGS) != wanted;
+        if (changed) _mm_setcsr((callers & ~SETTINGS) | wanted);
+    }
+
+  public:
+    FpEnvironment() { set((current_mode() & DENORMALS) == JUV_FLUSH_DENORMALS_ON ? FLUSH : 0); }
+    ~FpEnvironment() {
+        if (changed) _mm_setcsr(callers);
+    }
+    FpEnvironment(const FpEnvironment&) = delete;
+    FpEnvironment& operator=(const FpEnvironment&) = delete;
+};
+
+}  // namespace juv

@@ -1,0 +1,26 @@
+// What vector mathematics remembers for each thread, and the meaning of its mode word.
+#pragma once
+#include <wex/juv.h>
+
+namespace juv {
+
+// A thread's record. It comes into being with the thread's first use of the library and goes with the thread.
+struct ThreadState {
+    std::uint32_t mode;         // 0 until the environment has been read
+    std::int32_t status;        // of the last reported element
+    JuvErrorCallBack callback;  // null for none
+    const void* input_base;     // start of the vector whose parts the caller passes, or null
+};
+
+extern thread_local constinit ThreadState thread_state [[gnu::tls_model("initial-exec")]];
+
+// The groups of bits in the mode word. JUV_MODE_... in the public header name their values.
+constexpr std::uint32_t ACCURACY = 0xF;
+constexpr std::uint32_t ERROR_MODE = 0xFF00;
+constexpr std::uint32_t CALLBACK_BITS = 0xF000;
+constexpr std::uint32_t DENORMALS = 0x3C0000;
+
+// _juvGetMode without a call once the thread has its mode.
+inline std::uint32_t current_mode() { return thread_state.mode ? thread_state.mode : _juvGetMode(); }
+
+}  // namespace juv
