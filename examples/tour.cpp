@@ -1,4 +1,4 @@
 // A short tour of the library on a small data set.
-#include <cstdio>
 #include <wex/threads.h>
+#include <cstdio>
 int main() { std::puts("tour"); }

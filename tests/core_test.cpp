@@ -66,7 +66,8 @@ TEST(Core, MessageNamesTheFunction) {
 }
 
 TEST(Core, ParallelLoopRunsEveryItemOnce) {
-    auto limit = reinterpret_cast<ThreadLimitFn*>(wex_serv_load_thread_fun("wex_zeb_serv_threader_get_num_threads_limit"));
+    auto limit =
+        reinterpret_cast<ThreadLimitFn*>(wex_serv_load_thread_fun("wex_zeb_serv_threader_get_num_threads_limit"));
     auto run = reinterpret_cast<ThreadForFn*>(wex_serv_load_thread_fun("wex_zeb_serv_threader_for"));
     ASSERT_TRUE(limit && run);
     EXPECT_GE(limit(), 1);

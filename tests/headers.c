@@ -1,3 +1,3 @@
 /* Compiled only: the public headers are C headers. */
-#include <wex/threads.h>
 #include <wex/juv.h>
+#include <wex/threads.h>

@@ -4,34 +4,36 @@
 
    REAL functions exist for s and d, COMPLEX ones for c and z, ALL for the four types. */
 
-#define JUV_REAL(NAME, SHAPE)                      \
-    JUV_FUNCTION(s##NAME, float, 21, 11, SHAPE)    \
+#define JUV_REAL(NAME, SHAPE)                   \
+    JUV_FUNCTION(s##NAME, float, 21, 11, SHAPE) \
     JUV_FUNCTION(d##NAME, double, 50, 26, SHAPE)
-#define JUV_COMPLEX(NAME, SHAPE)                            \
-    JUV_FUNCTION(c##NAME, JuvComplexFloat, 21, 11, SHAPE)   \
+#define JUV_COMPLEX(NAME, SHAPE)                          \
+    JUV_FUNCTION(c##NAME, JuvComplexFloat, 21, 11, SHAPE) \
     JUV_FUNCTION(z##NAME, JuvComplexDouble, 50, 26, SHAPE)
 #define JUV_ALL(NAME, SHAPE) JUV_REAL(NAME, SHAPE) JUV_COMPLEX(NAME, SHAPE)
 
+/* clang-format off: comments in one column, whatever is added */
+
 /* Arithmetic */
-JUV_REAL(Add, BINARY)                  /* a + b */
-JUV_REAL(Sub, BINARY)                  /* a - b */
-JUV_REAL(Mul, BINARY)                  /* a b */
-JUV_REAL(Div, BINARY)                  /* a / b */
-JUV_REAL(Sqr, UNARY)                  /* a^2 */
-JUV_REAL(Abs, UNARY)                  /* |a| */
-JUV_REAL(Inv, UNARY)                  /* 1 / a */
+JUV_REAL(Add, BINARY)                   /* a + b */
+JUV_REAL(Sub, BINARY)                   /* a - b */
+JUV_REAL(Mul, BINARY)                   /* a b */
+JUV_REAL(Div, BINARY)                   /* a / b */
+JUV_REAL(Sqr, UNARY)                    /* a^2 */
+JUV_REAL(Abs, UNARY)                    /* |a| */
+JUV_REAL(Inv, UNARY)                    /* 1 / a */
 
 /* Rounding to whole numbers */
-JUV_REAL(Ceil, UNARY)       /* up */
-JUV_REAL(Floor, UNARY)      /* down */
-JUV_REAL(Trunc, UNARY)      /* towards zero */
-JUV_REAL(Round, UNARY)      /* to nearest, halves away from zero */
-JUV_REAL(Rint, UNARY)       /* to nearest, halves to even; a rounded result raises the inexact flag */
-JUV_REAL(NearbyInt, UNARY)  /* the same without the flag */
-JUV_REAL(Frac, UNARY)       /* the fraction, with the sign of a */
-JUV_REAL(Modf, TWO_RESULTS) /* r1 the whole part, r2 the fraction */
+JUV_REAL(Ceil, UNARY)                   /* up */
+JUV_REAL(Floor, UNARY)                  /* down */
+JUV_REAL(Trunc, UNARY)                  /* towards zero */
+JUV_REAL(Round, UNARY)                  /* to nearest, halves away from zero */
+JUV_REAL(Rint, UNARY)                   /* to nearest, halves to even; a rounded result raises the inexact flag */
+JUV_REAL(NearbyInt, UNARY)              /* the same without the flag */
+JUV_REAL(Frac, UNARY)                   /* the fraction, with the sign of a */
+JUV_REAL(Modf, TWO_RESULTS)             /* r1 the whole part, r2 the fraction */
 
-/* Gathering scattered elements into an array, and scattering an array */
+/* clang-format on */
 
 #undef JUV_REAL
 #undef JUV_COMPLEX

@@ -13,8 +13,8 @@
 #define PASS_UNPACK_MASK (n, a, y, mask, 1)
 #define PASS_UNPACK_INDEX (n, a, y, index, 1)
 
-#define JUV_FUNCTION(F, T, LA, EP, SHAPE)                                                \
-    extern juv::KernelTable<decltype(_juv##F)> wex_juv_kernel_##F##_ttab;                \
+#define JUV_FUNCTION(F, T, LA, EP, SHAPE)                                                  \
+    extern juv::KernelTable<decltype(_juv##F)> wex_juv_kernel_##F##_ttab;                  \
     void _juv##F##_##LA JUV_##SHAPE(T) { wex_juv_kernel_##F##_ttab.slot[0] PASS_##SHAPE; } \
     void _juv##F JUV_##SHAPE(T) { wex_juv_kernel_##F##_ttab.slot[1] PASS_##SHAPE; }        \
     void _juv##F##_##EP JUV_##SHAPE(T) { wex_juv_kernel_##F##_ttab.slot[2] PASS_##SHAPE; } \

@@ -14,27 +14,16 @@ namespace juv {
 namespace {
 
 // Context fields are doubles: single values are widened on the way in and narrowed on the way out.
-template <class T>
-void put(T value, double& re, double&) {
-    re = value;
-}
-template <class T>
-void put(std::complex<T> value, double& re, double& im) {
+template <class T> void put(T value, double& re, double&) { re = value; }
+template <class T> void put(std::complex<T> value, double& re, double& im) {
     re = value.real();
     im = value.imag();
 }
-template <class T>
-void take(T& value, double re, double) {
-    value = T(re);
-}
-template <class T>
-void take(std::complex<T>& value, double re, double im) {
-    value = {T(re), T(im)};
-}
+template <class T> void take(T& value, double re, double) { value = T(re); }
+template <class T> void take(std::complex<T>& value, double re, double im) { value = {T(re), T(im)}; }
 
 // Where the element stands in the caller's whole vector, if the caller has told where that begins.
-template <class T>
-std::int32_t index_in_vector(std::int32_t index, const T* a) {
+template <class T> std::int32_t index_in_vector(std::int32_t index, const T* a) {
     if (!thread_state.input_base) return index;
     auto bytes = reinterpret_cast<std::intptr_t>(a) - reinterpret_cast<std::intptr_t>(thread_state.input_base);
     return std::int32_t(index + bytes / std::intptr_t(sizeof(T)));
@@ -80,8 +69,7 @@ void error_handler(Status status, std::int32_t index, const T* a, const T* b, T*
     take(r[index], c.res1, c.res1_im);
 }
 
-#define JUV_INSTANTIATE(T) \
-    template void error_handler(Status, std::int32_t, const T*, const T*, T*, T*, const char*);
+#define JUV_INSTANTIATE(T) template void error_handler(Status, std::int32_t, const T*, const T*, T*, T*, const char*);
 JUV_INSTANTIATE(float)
 JUV_INSTANTIATE(double)
 JUV_INSTANTIATE(std::complex<float>)

@@ -8,8 +8,8 @@
 namespace juv {
 
 class FpEnvironment {
-    static constexpr unsigned FLUSH = 0x8040;               // results and arguments
-    static constexpr unsigned SETTINGS = FLUSH | 0x6000;    // and the direction of rounding
+    static constexpr unsigned FLUSH = 0x8040;             // results and arguments
+    static constexpr unsigned SETTINGS = FLUSH | 0x6000;  // and the direction of rounding
 
     const unsigned callers = _mm_getcsr();
     bool changed = false;

@@ -18,23 +18,39 @@ namespace avx512 = juv::avx512;
 namespace portable = juv::portable;
 
 // Arguments: every pair of special values stands somewhere side by side, random ones fill the rest.
-template <class T>
-std::vector<T> values() {
+template <class T> std::vector<T> values() {
     using L = std::numeric_limits<T>;
-    std::vector<T> x = {0, 1, T(0.5), T(1.5), 2, T(2.5), 3, T(1e10), T(4503599627370497.0), L::min(), L::min() / 2,
-                        L::min() * 3 / 4, L::denorm_min(), L::denorm_min() * 3, L::max(), L::infinity(), L::quiet_NaN(),
-                        1 - L::epsilon() / 2, T(0.499999), 1000, 2000};
+    std::vector<T> x = {0,
+                        1,
+                        T(0.5),
+                        T(1.5),
+                        2,
+                        T(2.5),
+                        3,
+                        T(1e10),
+                        T(4503599627370497.0),
+                        L::min(),
+                        L::min() / 2,
+                        L::min() * 3 / 4,
+                        L::denorm_min(),
+                        L::denorm_min() * 3,
+                        L::max(),
+                        L::infinity(),
+                        L::quiet_NaN(),
+                        1 - L::epsilon() / 2,
+                        T(0.499999),
+                        1000,
+                        2000};
     for (std::size_t i = 0, n = x.size(); i < n; ++i) x.push_back(-x[i]);
     std::mt19937_64 random(1);
     while (x.size() < 128) {
-        x.push_back(std::bit_cast<T>(juv::portable::Word<T>(random())));        // any exponent
-        x.push_back(T(std::normal_distribution<double>(0, 4)(random)));         // the usual ones
+        x.push_back(std::bit_cast<T>(juv::portable::Word<T>(random())));  // any exponent
+        x.push_back(T(std::normal_distribution<double>(0, 4)(random)));   // the usual ones
     }
     return x;
 }
 
-template <class T>
-bool same(T x, T y) {
+template <class T> bool same(T x, T y) {
     if constexpr (std::is_floating_point_v<T>) {
         if (x != x && y != y) return true;  // which NaN survives is not promised
     }
@@ -42,15 +58,17 @@ bool same(T x, T y) {
 }
 
 // What an operation returned, as elements.
-template <class R>
-auto elements(R r) {
+template <class R> auto elements(R r) {
     if constexpr (std::is_integral_v<R>) {
         return std::array<unsigned, 1>{r};  // a mask
     } else if constexpr (requires { r.size(); }) {
         std::vector all(r.size(), elements(r[0]));
         for (std::size_t i = 0; i < r.size(); ++i) all[i] = elements(r[i]);
         return all;
-    } else if constexpr (requires { typename R::integer; requires std::is_floating_point_v<typename R::element>; }) {
+    } else if constexpr (requires {
+                             typename R::integer;
+                             requires std::is_floating_point_v<typename R::element>;
+                         }) {
         std::array<typename R::element, R::size> x;
         r.store(x.data());
         return x;
@@ -59,8 +77,7 @@ auto elements(R r) {
     }
 }
 
-template <class X>
-bool same_elements(const X& x, const X& y) {
+template <class X> bool same_elements(const X& x, const X& y) {
     for (std::size_t i = 0; i < x.size(); ++i) {
         if constexpr (requires { x[i].size(); }) {
             if (!same_elements(x[i], y[i])) return false;
@@ -71,8 +88,7 @@ bool same_elements(const X& x, const X& y) {
     return true;
 }
 
-template <class A, class P, class F>
-void compare(const char* name, F operation) {
+template <class A, class P, class F> void compare(const char* name, F operation) {
     using T = typename A::element;
     const std::vector<T> x = values<T>();
     const int n = int(x.size()), W = A::size;
@@ -89,8 +105,7 @@ void compare(const char* name, F operation) {
     }
 }
 
-template <class F>
-void compare(const char* name, F operation) {
+template <class F> void compare(const char* name, F operation) {
     compare<avx512::vd, portable::vd>(name, operation);
     compare<avx512::vf, portable::vf>(name, operation);
 }

@@ -55,63 +55,62 @@ struct vf {
 };
 
 // The operations of V = vd and vf: S is the ending of the intrinsics, M the mask, I the integer vector.
-#define JUV_FLOATING(V, S, M, I)                                                                      \
-    inline V operator+(V a, V b) { return _mm512_add_##S(a.v, b.v); }                                 \
-    inline V operator-(V a, V b) { return _mm512_sub_##S(a.v, b.v); }                                 \
-    inline V operator*(V a, V b) { return _mm512_mul_##S(a.v, b.v); }                                 \
-    inline V operator/(V a, V b) { return _mm512_div_##S(a.v, b.v); }                                 \
-    inline V fma(V a, V b, V c) { return _mm512_fmadd_##S(a.v, b.v, c.v); }                           \
-    inline V fms(V a, V b, V c) { return _mm512_fmsub_##S(a.v, b.v, c.v); }                           \
-    inline V fnma(V a, V b, V c) { return _mm512_fnmadd_##S(a.v, b.v, c.v); }                         \
-    inline V sqrt(V a) { return _mm512_sqrt_##S(a.v); }                                               \
-    inline V max(V a, V b) { return _mm512_max_##S(a.v, b.v); }                                       \
-    inline V min(V a, V b) { return _mm512_min_##S(a.v, b.v); }                                       \
-    inline V abs(V a) { return _mm512_abs_##S(a.v); }                                                 \
-    inline V floor(V a) { return _mm512_roundscale_##S(a.v, 0x9); }                                   \
-    inline V ceil(V a) { return _mm512_roundscale_##S(a.v, 0xA); }                                    \
-    inline V trunc(V a) { return _mm512_roundscale_##S(a.v, 0xB); }                                   \
-    inline V rint(V a) { return _mm512_roundscale_##S(a.v, 0x0); }                                    \
-    inline V nearbyint(V a) { return _mm512_roundscale_##S(a.v, 0x8); }                               \
-    template <int bits>                                                                               \
-    V round_to(V a) { return _mm512_roundscale_##S(a.v, bits << 4 | 0x8); }                           \
-    inline V getexp(V a) { return _mm512_getexp_##S(a.v); }                                           \
-    inline V getmant(V a) { return _mm512_getmant_##S(a.v, _MM_MANT_NORM_1_2, _MM_MANT_SIGN_src); }   \
-    inline V scale(V a, V k) { return _mm512_scalef_##S(a.v, k.v); }                                  \
-    inline M operator<(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_LT_OQ); }              \
-    inline M operator<=(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_LE_OQ); }             \
-    inline M operator>(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_GT_OQ); }              \
-    inline M operator>=(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_GE_OQ); }             \
-    inline M operator==(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_EQ_OQ); }             \
-    inline M isnan(V a) { return _mm512_cmp_##S##_mask(a.v, a.v, _CMP_UNORD_Q); }                     \
-    inline V select(M m, V a, V b) { return _mm512_mask_blend_##S(m, b.v, a.v); }                     \
-    inline I bits(V a) { return _mm512_cast##S##_si512(a.v); }                                        \
+#define JUV_FLOATING(V, S, M, I)                                                                    \
+    inline V operator+(V a, V b) { return _mm512_add_##S(a.v, b.v); }                               \
+    inline V operator-(V a, V b) { return _mm512_sub_##S(a.v, b.v); }                               \
+    inline V operator*(V a, V b) { return _mm512_mul_##S(a.v, b.v); }                               \
+    inline V operator/(V a, V b) { return _mm512_div_##S(a.v, b.v); }                               \
+    inline V fma(V a, V b, V c) { return _mm512_fmadd_##S(a.v, b.v, c.v); }                         \
+    inline V fms(V a, V b, V c) { return _mm512_fmsub_##S(a.v, b.v, c.v); }                         \
+    inline V fnma(V a, V b, V c) { return _mm512_fnmadd_##S(a.v, b.v, c.v); }                       \
+    inline V sqrt(V a) { return _mm512_sqrt_##S(a.v); }                                             \
+    inline V max(V a, V b) { return _mm512_max_##S(a.v, b.v); }                                     \
+    inline V min(V a, V b) { return _mm512_min_##S(a.v, b.v); }                                     \
+    inline V abs(V a) { return _mm512_abs_##S(a.v); }                                               \
+    inline V floor(V a) { return _mm512_roundscale_##S(a.v, 0x9); }                                 \
+    inline V ceil(V a) { return _mm512_roundscale_##S(a.v, 0xA); }                                  \
+    inline V trunc(V a) { return _mm512_roundscale_##S(a.v, 0xB); }                                 \
+    inline V rint(V a) { return _mm512_roundscale_##S(a.v, 0x0); }                                  \
+    inline V nearbyint(V a) { return _mm512_roundscale_##S(a.v, 0x8); }                             \
+    template <int bits> V round_to(V a) { return _mm512_roundscale_##S(a.v, bits << 4 | 0x8); }     \
+    inline V getexp(V a) { return _mm512_getexp_##S(a.v); }                                         \
+    inline V getmant(V a) { return _mm512_getmant_##S(a.v, _MM_MANT_NORM_1_2, _MM_MANT_SIGN_src); } \
+    inline V scale(V a, V k) { return _mm512_scalef_##S(a.v, k.v); }                                \
+    inline M operator<(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_LT_OQ); }            \
+    inline M operator<=(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_LE_OQ); }           \
+    inline M operator>(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_GT_OQ); }            \
+    inline M operator>=(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_GE_OQ); }           \
+    inline M operator==(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_EQ_OQ); }           \
+    inline M isnan(V a) { return _mm512_cmp_##S##_mask(a.v, a.v, _CMP_UNORD_Q); }                   \
+    inline V select(M m, V a, V b) { return _mm512_mask_blend_##S(m, b.v, a.v); }                   \
+    inline I bits(V a) { return _mm512_cast##S##_si512(a.v); }                                      \
     inline V from_bits(I a) { return _mm512_castsi512_##S(a.v); }
 JUV_FLOATING(vd, pd, md, vl)
 JUV_FLOATING(vf, ps, mf, vi)
 #undef JUV_FLOATING
 
 // The operations of I = vl and vi.
-#define JUV_INTEGER(I, S, M)                                                     \
-    inline I operator+(I a, I b) { return _mm512_add_##S(a.v, b.v); }            \
-    inline I operator-(I a, I b) { return _mm512_sub_##S(a.v, b.v); }            \
-    inline I operator&(I a, I b) { return _mm512_and_si512(a.v, b.v); }          \
-    inline I operator|(I a, I b) { return _mm512_or_si512(a.v, b.v); }           \
-    inline I operator^(I a, I b) { return _mm512_xor_si512(a.v, b.v); }          \
-    inline I operator<<(I a, int s) { return _mm512_slli_##S(a.v, s); }          \
-    inline I operator>>(I a, int s) { return _mm512_srli_##S(a.v, s); }          \
-    inline M operator>(I a, I b) { return _mm512_cmpgt_##S##_mask(a.v, b.v); }   \
-    inline M operator==(I a, I b) { return _mm512_cmpeq_##S##_mask(a.v, b.v); }  \
+#define JUV_INTEGER(I, S, M)                                                    \
+    inline I operator+(I a, I b) { return _mm512_add_##S(a.v, b.v); }           \
+    inline I operator-(I a, I b) { return _mm512_sub_##S(a.v, b.v); }           \
+    inline I operator&(I a, I b) { return _mm512_and_si512(a.v, b.v); }         \
+    inline I operator|(I a, I b) { return _mm512_or_si512(a.v, b.v); }          \
+    inline I operator^(I a, I b) { return _mm512_xor_si512(a.v, b.v); }         \
+    inline I operator<<(I a, int s) { return _mm512_slli_##S(a.v, s); }         \
+    inline I operator>>(I a, int s) { return _mm512_srli_##S(a.v, s); }         \
+    inline M operator>(I a, I b) { return _mm512_cmpgt_##S##_mask(a.v, b.v); }  \
+    inline M operator==(I a, I b) { return _mm512_cmpeq_##S##_mask(a.v, b.v); } \
     inline I select(M m, I a, I b) { return _mm512_mask_blend_##S(m, b.v, a.v); }
 JUV_INTEGER(vl, epi64, md)
 JUV_INTEGER(vi, epi32, mf)
 #undef JUV_INTEGER
 
 // The compiler may swap the operands of + and *, and so the NaN that wins. These keep them in order.
-#define JUV_ORDERED(V, NAME, INSTRUCTION)                                    \
-    inline V NAME(V a, V b) {                                                \
-        V r;                                                                 \
-        asm(INSTRUCTION " %2, %1, %0" : "=v"(r.v) : "v"(a.v), "vm"(b.v));    \
-        return r;                                                            \
+#define JUV_ORDERED(V, NAME, INSTRUCTION)                                 \
+    inline V NAME(V a, V b) {                                             \
+        V r;                                                              \
+        asm(INSTRUCTION " %2, %1, %0" : "=v"(r.v) : "v"(a.v), "vm"(b.v)); \
+        return r;                                                         \
     }
 JUV_ORDERED(vd, add_in_order, "vaddpd")
 JUV_ORDERED(vf, add_in_order, "vaddps")
@@ -139,8 +138,7 @@ inline vf narrow(std::array<vd, 2> a) {
 }
 
 // Up to two registers a permutation finds the element; then a choice between halves; long tables are gathered.
-template <std::size_t N>
-vd lookup(const std::array<double, N>& table, vl i) {
+template <std::size_t N> vd lookup(const std::array<double, N>& table, vl i) {
     const double* t = table.data();
     if constexpr (N == 8) {
         return _mm512_permutexvar_pd(i.v, _mm512_loadu_pd(t));
@@ -154,8 +152,7 @@ vd lookup(const std::array<double, N>& table, vl i) {
         return _mm512_i64gather_pd(_mm512_and_si512(i.v, _mm512_set1_epi64(N - 1)), t, 8);
     }
 }
-template <std::size_t N>
-vf lookup(const std::array<float, N>& table, vi i) {
+template <std::size_t N> vf lookup(const std::array<float, N>& table, vi i) {
     const float* t = table.data();
     if constexpr (N == 16) {
         return _mm512_permutexvar_ps(i.v, _mm512_loadu_ps(t));

@@ -1,0 +1,44 @@
+// Tables that the compiler computes from their definitions, in 113-bit arithmetic:
+//
+//   constexpr auto EXP2 = table<double, 16>([](int j) { return exp2_quad(j, 16); });       2^(j/16)
+#pragma once
+#include <array>
+#include <cstddef>
+
+namespace juv {
+
+using quad = __float128;
+
+constexpr quad sqrt_quad(quad x) {  // x near 1
+    quad root = x;
+    for (int i = 0; i < 9; ++i) root = (root + x / root) / 2;
+    return root;
+}
+
+// 2^(j/n) for 0 <= j < n, n a power of two: the product of the roots 2^(1/2), 2^(1/4), ... that j's bits choose.
+constexpr quad exp2_quad(int j, int n) {
+    quad product = 1, root = 2;
+    for (int bit = n / 2; bit; bit /= 2) {
+        root = sqrt_quad(root);
+        if (j & bit) product *= root;
+    }
+    return product;
+}
+
+// ln x for x between about 1/2 and 2, as 2 artanh((x - 1) / (x + 1)).
+constexpr quad ln_quad(quad x) {
+    quad t = (x - 1) / (x + 1), power = t, sum = 0;
+    for (int k = 1; k < 80; k += 2) {
+        sum += power / k;
+        power *= t * t;
+    }
+    return 2 * sum;
+}
+
+template <class T, std::size_t N, class F> constexpr std::array<T, N> table(F f) {
+    std::array<T, N> t{};
+    for (std::size_t j = 0; j < N; ++j) t[j] = T(f(int(j)));
+    return t;
+}
+
+}  // namespace juv

@@ -1,0 +1,69 @@
+// Special values: what a function returns for one element and what it reports. A row is an argument (or two), the
+// result and the status, for one or more entries:
+//
+//   check_special<double>("vdLn", {_juvdLn, _juvdLn_50}, {{{0}, -INFINITY, 2}, {{-1}, NAN, 1}, {{1}, 0.0, 0}});
+//
+// Each row is tried in a whole pass and in the rest of an array, among ordinary elements. Results must have the same
+// bits, but any NaN does for a NaN.
+#pragma once
+#include <gtest/gtest.h>
+#include <wex/juv.h>
+
+#include <cmath>
+#include <cstring>
+#include <string>
+#include <vector>
+
+namespace special {
+
+template <class T> struct Row {
+    std::vector<T> arguments;
+    T result;
+    std::int32_t status;
+};
+
+struct Report {
+    std::int32_t status, index;
+    std::string name;
+};
+inline thread_local std::vector<Report> reports;
+
+template <class T> bool same(T x, T y) { return (x != x && y != y) || !std::memcmp(&x, &y, sizeof x); }
+
+template <class T, class F>
+void check_special(const std::string& name, std::vector<F*> entries, const std::vector<Row<T>>& rows) {
+    JuvErrorCallBack callers = _juvSetErrorCallBack([](JuvErrorContext* c) {
+        reports.push_back({c->status, c->index, c->name});
+        return 0;
+    });
+    for (std::size_t e = 0; e < entries.size(); ++e) {
+        for (const Row<T>& row : rows) {
+            for (std::size_t place : {5, 33}) {  // in the pass and in the rest
+                std::vector<T> x(35, T(1)), y(35, T(1)), r(35);
+                x[place] = row.arguments[0];
+                if (row.arguments.size() == 2) y[place] = row.arguments[1];
+                reports.clear();
+                _juvClearErrStatus();
+                if constexpr (std::is_same_v<F, void(std::int32_t, const T*, T*)>)
+                    entries[e](35, x.data(), r.data());
+                else
+                    entries[e](35, x.data(), y.data(), r.data());
+                const std::string what = name + " entry " + std::to_string(e) + " of " +
+                                         testing::PrintToString(row.arguments) + " in place " + std::to_string(place);
+                EXPECT_TRUE(same(r[place], row.result)) << what << " gives " << r[place] << ", not " << row.result;
+                EXPECT_EQ(_juvGetErrStatus(), row.status) << what;
+                ASSERT_EQ(reports.size(), row.status ? 1u : 0u) << what;
+                if (row.status) {
+                    EXPECT_EQ(reports[0].status, row.status) << what;
+                    EXPECT_EQ(reports[0].index, std::int32_t(place)) << what;
+                    EXPECT_EQ(reports[0].name, name) << what;
+                }
+            }
+        }
+    }
+    _juvSetErrorCallBack(callers);
+    _juvClearErrStatus();
+}
+
+}  // namespace special
+using special::check_special;
