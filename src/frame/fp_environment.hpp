@@ -1,6 +1,7 @@
 // The processor's floating-point settings during a kernel call: round to nearest, and subnormals flushed to zero when
 // the thread's mode asks for it. The caller's settings and flags come back at the end.
 #pragma once
+#include <fpu_control.h>
 #include <xmmintrin.h>
 
 #include "frame/state.hpp"
@@ -26,6 +27,25 @@ class FpEnvironment {
     }
     FpEnvironment(const FpEnvironment&) = delete;
     FpEnvironment& operator=(const FpEnvironment&) = delete;
+};
+
+// The same for long double, which the processor computes in a unit with settings of its own: all digits, to nearest.
+class LongDoubleEnvironment {
+    static constexpr fpu_control_t SETTINGS = 0xF00;  // precision and direction of rounding
+
+    fpu_control_t callers, wanted;
+
+  public:
+    LongDoubleEnvironment() {
+        _FPU_GETCW(callers);
+        wanted = fpu_control_t((callers & ~SETTINGS) | _FPU_EXTENDED);
+        if (wanted != callers) _FPU_SETCW(wanted);
+    }
+    ~LongDoubleEnvironment() {
+        if (wanted != callers) _FPU_SETCW(callers);
+    }
+    LongDoubleEnvironment(const LongDoubleEnvironment&) = delete;
+    LongDoubleEnvironment& operator=(const LongDoubleEnvironment&) = delete;
 };
 
 }  // namespace juv

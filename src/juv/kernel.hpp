@@ -80,6 +80,7 @@ template <class T, int IN, int OUT, class Scalar>
 [[gnu::noinline, gnu::cold]] void finish_special(const Arrays<T, IN, T, OUT>& arrays, std::int64_t start, int count,
                                                  bool tail, std::uint32_t marked, T (&y)[OUT][PASS], Scalar scalar,
                                                  const char* name) {
+    LongDoubleEnvironment environment;
     T x[IN][PASS];
     for (int k = 0; k < IN; ++k) std::copy_n(arrays.a[k] + start, count, x[k]);
     for (int i = 0; i < count; ++i) {

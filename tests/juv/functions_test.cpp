@@ -1,6 +1,9 @@
 // What holds for every element-wise function in every accuracy: an element's result does not depend on its neighbours,
-// on its place in the array or on where the result goes, and nothing but the result is written.
+// on its place in the array, on where the result goes or on the caller's direction of rounding, and nothing but the
+// result is written.
 #include <gtest/gtest.h>
+
+#include <cfenv>
 
 #include "juv/calls.hpp"
 
@@ -9,16 +12,20 @@ namespace {
 constexpr int N = 237;  // whole passes, whole vectors and a rest
 
 template <class F> void check_places(const char* name, F* f) {
-    calls::Call<F> whole(N), single(N), shifted(N), none(N);
+    calls::Call<F> whole(N), single(N), shifted(N), upward(N), none(N);
     const auto untouched = none.results();
     whole.run(f, 0, N);
     for (int i = 0; i < N; ++i) single.run(f, i, 1);
     shifted.run(f, 0, 5);
     shifted.run(f, 5, N - 5);
+    std::fesetround(FE_UPWARD);
+    upward.run(f, 0, N);
+    std::fesetround(FE_TONEAREST);
     none.run(f, 0, 0);
     none.run(f, 0, -5);
     EXPECT_EQ(whole.results(), single.results()) << name << ": one element at a time";
     EXPECT_EQ(whole.results(), shifted.results()) << name << ": in two parts";
+    EXPECT_EQ(whole.results(), upward.results()) << name << ": when the caller rounds upward";
     EXPECT_EQ(none.results(), untouched) << name << ": without elements";
 }
 
