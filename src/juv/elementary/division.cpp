@@ -22,11 +22,9 @@ constexpr auto divided_by_zero = [](auto...) { return Status::singularity; };
 
 }  // namespace
 
-JUV_KERNELS(sDiv, 0.673f, 0.901f, 0.394f, kernel<divide_reporting, divided_by_zero, "vsDiv">,
-            kernel<divide_reporting, divided_by_zero, "vsDiv">, kernel<divide>)
+JUV_KERNELS(sDiv, 0.673f, 0.901f, 0.394f, kernel<divide_reporting, divided_by_zero, "vsDiv">, kernel<divide>)
 JUV_KERNELS(dDiv, 1.358f, 1.828f, 1.092f, kernel<divide_reporting, divided_by_zero, "vdDiv">)
-JUV_KERNELS(sInv, 0.608f, 0.747f, 0.343f, kernel<invert_reporting, divided_by_zero, "vsInv">,
-            kernel<invert_reporting, divided_by_zero, "vsInv">, kernel<invert>)
+JUV_KERNELS(sInv, 0.608f, 0.747f, 0.343f, kernel<invert_reporting, divided_by_zero, "vsInv">, kernel<invert>)
 JUV_KERNELS(dInv, 1.663f, 1.663f, 1.663f, kernel<invert_reporting, divided_by_zero, "vdInv">)
 
 }  // namespace juv
