@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "juv/simd/portable.hpp"
+#include "juv/simd/simd.hpp"
 
 #ifdef __AVX512F__
 #include "juv/simd/avx512.hpp"
@@ -194,6 +195,20 @@ TEST_P(Simd, BothBackendsAgree) {
         auto i = bits(a) >> 10, j = bits(b) >> 20;
         return lookup(TABLE<float, 16>, i) + lookup(TABLE<float, 32>, j) + lookup(TABLE<float, 64>, i);
     });
+}
+
+template <class T, class V> void check_outside(T low, T high) {
+    for (T x : values<T>()) {
+        const bool inside = low <= x && x <= high && !std::signbit(x);
+        EXPECT_EQ(juv::outside(V(x), low, high), typename V::mask(inside ? 0 : -1))
+            << x << " from " << low << " to " << high;
+    }
+}
+
+TEST_P(Simd, Outside) {
+    check_outside<double, juv::vd>(0.5, 1000);
+    check_outside<double, juv::vd>(0, std::numeric_limits<double>::max());
+    check_outside<float, juv::vf>(std::numeric_limits<float>::min(), 2);
 }
 
 INSTANTIATE_TEST_SUITE_P(Subnormals, Simd, testing::Values(0, 0x8040),

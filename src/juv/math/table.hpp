@@ -15,6 +15,12 @@ constexpr quad sqrt_quad(quad x) {  // x near 1
     return root;
 }
 
+constexpr quad cbrt_quad(quad x) {  // x between 1/4 and 4
+    quad root = 1;
+    for (int i = 0; i < 12; ++i) root = (2 * root + x / (root * root)) / 3;
+    return root;
+}
+
 // 2^(j/n) for 0 <= j < n, n a power of two: the product of the roots 2^(1/2), 2^(1/4), ... that j's bits choose.
 constexpr quad exp2_quad(int j, int n) {
     quad product = 1, root = 2;
