@@ -33,6 +33,15 @@ JUV_REAL(NearbyInt, UNARY)              /* the same without the flag */
 JUV_REAL(Frac, UNARY)                   /* the fraction, with the sign of a */
 JUV_REAL(Modf, TWO_RESULTS)             /* r1 the whole part, r2 the fraction */
 
+/* Roots and fixed powers */
+JUV_REAL(Sqrt, UNARY)                   /* a^(1/2) */
+JUV_REAL(InvSqrt, UNARY)                /* a^(-1/2) */
+JUV_REAL(Cbrt, UNARY)                   /* a^(1/3), negative for negative a */
+JUV_REAL(InvCbrt, UNARY)                /* a^(-1/3), likewise */
+JUV_REAL(Pow2o3, UNARY)                 /* a^(2/3), positive also for negative a */
+JUV_REAL(Pow3o2, UNARY)                 /* a^(3/2) */
+JUV_REAL(Hypot, BINARY)                 /* (a^2 + b^2)^(1/2), right also where the squares overflow */
+
 /* clang-format on */
 
 #undef JUV_REAL

@@ -1,0 +1,23 @@
+// Approximations of 1 / sqrt(x), x > 0 and not subnormal, that cost neither a root nor a division.
+#pragma once
+#include "juv/math/fit.hpp"
+
+namespace juv {
+
+// Within 3.5 %: shifting the bits halves the logarithm, nearly, and the constant makes the worst error smallest.
+template <class V> V guess_inverse_root(V x) {
+    constexpr auto C = sizeof(typename V::element) == 8 ? 0x5FE6EB50C7B537A9 : 0x5F375A86;
+    return from_bits(typename V::integer(C) - (bits(x) >> 1));
+}
+
+// 1 / sqrt(1 - h) with N coefficients, for what the guess leaves.
+template <class T, int N>
+constexpr auto CORRECTION = fit<T, N>([](quad h) { return 1 / sqrt_quad(1 - h); }, -0.07, 0.07);
+
+// Within 2^-15 for N = 3, 2^-20 for N = 4, 2^-30 for N = 6.
+template <int N, class V> V approximate_inverse_root(V x) {
+    const V y = guess_inverse_root(x), h = fnma(x * y, y, V(1));
+    return y * horner(h, CORRECTION<typename V::element, N>);
+}
+
+}  // namespace juv
