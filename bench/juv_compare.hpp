@@ -20,7 +20,12 @@ template <class T> std::vector<T> arguments(Range range, int seed) {
     std::mt19937 random(seed);
     std::uniform_real_distribution<double> draw(range.low, range.high);
     std::vector<T> x(N);
-    for (T& element : x) element = T(draw(random));
+    for (T& element : x) {
+        if constexpr (std::is_floating_point_v<T>)
+            element = T(draw(random));
+        else
+            element = T(draw(random), draw(random));  // complex
+    }
     return x;
 }
 

@@ -15,23 +15,35 @@
 /* clang-format off: comments in one column, whatever is added */
 
 /* Arithmetic */
-JUV_REAL(Add, BINARY)                   /* a + b */
-JUV_REAL(Sub, BINARY)                   /* a - b */
-JUV_REAL(Mul, BINARY)                   /* a b */
-JUV_REAL(Div, BINARY)                   /* a / b */
-JUV_REAL(Sqr, UNARY)                    /* a^2 */
-JUV_REAL(Abs, UNARY)                    /* |a| */
-JUV_REAL(Inv, UNARY)                    /* 1 / a */
+JUV_ALL(Add, BINARY) /* a + b */
+JUV_ALL(Sub, BINARY) /* a - b */
+JUV_ALL(Mul, BINARY) /* a b */
+JUV_ALL(Div, BINARY) /* a / b */
+JUV_REAL(Sqr, UNARY) /* a^2 */
+JUV_REAL(Abs, UNARY) /* |a| */
+JUV_REAL(Inv, UNARY) /* 1 / a */
+
+JUV_REAL(LinearFrac, LINEAR_FRACTION) /* (scalea a + shifta) / (scaleb b + shiftb) */
+JUV_COMPLEX(Conj, UNARY)              /* the conjugate of a */
+JUV_COMPLEX(MulByConj, BINARY)        /* a times the conjugate of b */
 
 /* Rounding to whole numbers */
-JUV_REAL(Ceil, UNARY)                   /* up */
-JUV_REAL(Floor, UNARY)                  /* down */
-JUV_REAL(Trunc, UNARY)                  /* towards zero */
-JUV_REAL(Round, UNARY)                  /* to nearest, halves away from zero */
-JUV_REAL(Rint, UNARY)                   /* to nearest, halves to even; a rounded result raises the inexact flag */
-JUV_REAL(NearbyInt, UNARY)              /* the same without the flag */
-JUV_REAL(Frac, UNARY)                   /* the fraction, with the sign of a */
-JUV_REAL(Modf, TWO_RESULTS)             /* r1 the whole part, r2 the fraction */
+JUV_REAL(Ceil, UNARY)       /* up */
+JUV_REAL(Floor, UNARY)      /* down */
+JUV_REAL(Trunc, UNARY)      /* towards zero */
+JUV_REAL(Round, UNARY)      /* to nearest, halves away from zero */
+JUV_REAL(Rint, UNARY)       /* to nearest, halves to even; a rounded result raises the inexact flag */
+JUV_REAL(NearbyInt, UNARY)  /* the same without the flag */
+JUV_REAL(Frac, UNARY)       /* the fraction, with the sign of a */
+JUV_REAL(Modf, TWO_RESULTS) /* r1 the whole part, r2 the fraction */
+
+/* Gathering scattered elements into an array, and scattering an array */
+JUV_ALL(PackI, PACK_STRIDE)     /* y[i] = a[i inc] */
+JUV_ALL(PackM, PACK_MASK)       /* y gets the elements of a whose mask entry is not 0 */
+JUV_ALL(PackV, PACK_INDEX)      /* y[i] = a[index[i]] */
+JUV_ALL(UnpackI, UNPACK_STRIDE) /* y[i inc] = a[i] */
+JUV_ALL(UnpackM, UNPACK_MASK)   /* the elements of y whose mask entry is not 0 get those of a */
+JUV_ALL(UnpackV, UNPACK_INDEX)  /* y[index[i]] = a[i] */
 
 /* clang-format on */
 

@@ -118,6 +118,12 @@ JUV_ORDERED(vd, multiply_in_order, "vmulpd")
 JUV_ORDERED(vf, multiply_in_order, "vmulps")
 #undef JUV_ORDERED
 
+inline vd operator-(vd a) {
+    return _mm512_castsi512_pd(_mm512_xor_si512(_mm512_castpd_si512(a.v), _mm512_set1_epi64(INT64_MIN)));
+}
+inline vf operator-(vf a) {
+    return _mm512_castsi512_ps(_mm512_xor_si512(_mm512_castps_si512(a.v), _mm512_set1_epi32(INT32_MIN)));
+}
 inline vd copysign(vd a, vd s) {
     return _mm512_castsi512_pd(_mm512_ternarylogic_epi64(_mm512_castpd_si512(a.v), _mm512_castpd_si512(s.v),
                                                          _mm512_set1_epi64(INT64_MIN), 0xD8));

@@ -132,6 +132,7 @@ using mf = vf::mask;
     JUV_MAP3(V, fma, FMA(x, y, z))                                       \
     JUV_MAP3(V, fms, FMA(x, y, -z))                                      \
     JUV_MAP3(V, fnma, FMA(-x, y, z))                                     \
+    JUV_MAP1(V, operator-, -x)                                           \
     JUV_MAP1(V, sqrt, std::sqrt(x))                                      \
     JUV_MAP2(V, max, x > y ? x : y)                                      \
     JUV_MAP2(V, min, x < y ? x : y)                                      \
