@@ -2,23 +2,26 @@
 #include <gtest/gtest.h>
 #include <wex/juv.h>
 
+#include <algorithm>
 #include <bit>
-#include <cmath>
 #include <random>
 #include <vector>
 
 namespace {
 
+// The functions for elements of type T.
 template <class T> struct Functions;
-#define PACKING(t, T)                                                                         \
-    template <> struct Functions<T> {                                                         \
-        static constexpr auto pack_stride = _juv##t##PackI, unpack_stride = _juv##t##UnpackI; \
-        static constexpr auto pack_mask = _juv##t##PackM, unpack_mask = _juv##t##UnpackM;     \
-        static constexpr auto pack_index = _juv##t##PackV, unpack_index = _juv##t##UnpackV;   \
-        static constexpr auto &pack_mask_table = wex_juv_kernel_##t##PackM_ttab,              \
-                              &unpack_index_table = wex_juv_kernel_##t##UnpackV_ttab;         \
+#define PACKING(t, T)                                                                 \
+    template <> struct Functions<T> {                                                 \
+        static constexpr auto pack_stride = _juv##t##PackI;                           \
+        static constexpr auto pack_mask = _juv##t##PackM;                             \
+        static constexpr auto pack_index = _juv##t##PackV;                            \
+        static constexpr auto unpack_stride = _juv##t##UnpackI;                       \
+        static constexpr auto unpack_mask = _juv##t##UnpackM;                         \
+        static constexpr auto unpack_index = _juv##t##UnpackV;                        \
+        static constexpr auto& pack_mask_table = wex_juv_kernel_##t##PackM_ttab;      \
+        static constexpr auto& unpack_index_table = wex_juv_kernel_##t##UnpackV_ttab; \
     };
-// Stride functions and index functions have different types, so each line above names functions of one type.
 PACKING(s, float)
 PACKING(d, double)
 PACKING(c, JuvComplexFloat)
