@@ -35,9 +35,9 @@ constexpr auto multiply_double = [](vz a, vz b, md& special) {
 };
 constexpr auto multiply_one = [](auto a, auto b, auto& r) { return multiply_scalar(a, b, r); };
 
-// a times the conjugate of b, by any of the ways to multiply.
-template <auto multiply>
-constexpr auto by_conjugate = [](auto a, auto b, auto&... rest) { return multiply(a, conj(b), rest...); };
+// a times the conjugate of b, by any of the ways to form the product.
+template <auto product>
+constexpr auto by_conjugate = [](auto a, auto b, auto&... rest) { return product(a, conj(b), rest...); };
 
 constexpr auto divide = [](auto a, auto b) {
     auto inverse = 1 / fma(b.re, b.re, b.im * b.im);
@@ -78,30 +78,20 @@ template <class T> void conjugate(std::int32_t n, const T* a, T* r) {
 
 }  // namespace
 
-JUV_KERNELS(cAdd, 3.428f, 3.428f, 0.432f, kernel<add, overflow_of_finite, "vcAdd">,
-            kernel<add, overflow_of_finite, "vcAdd">, part_by_part<add, float>)
-JUV_KERNELS(zAdd, 4.289f, 4.305f, 1.74f, kernel<add, overflow_of_finite, "vzAdd">,
-            kernel<add, overflow_of_finite, "vzAdd">, part_by_part<add, double>)
-JUV_KERNELS(cSub, 3.428f, 3.428f, 0.432f, kernel<subtract, overflow_of_finite, "vcSub">,
-            kernel<subtract, overflow_of_finite, "vcSub">, part_by_part<subtract, float>)
-JUV_KERNELS(zSub, 9.109f, 9.109f, 1.74f, kernel<subtract, overflow_of_finite, "vzSub">,
-            kernel<subtract, overflow_of_finite, "vzSub">, part_by_part<subtract, double>)
-JUV_KERNELS(cMul, 7.724f, 7.724f, 0.96f, kernel<multiply_single, multiply_one, "vcMul">,
-            kernel<multiply_single, multiply_one, "vcMul">, kernel<multiply>)
-JUV_KERNELS(zMul, 14.185f, 14.185f, 2.148f, kernel<multiply_double, multiply_one, "vzMul">,
-            kernel<multiply_double, multiply_one, "vzMul">, kernel<multiply>)
+JUV_KERNELS(cAdd, 3.428f, 3.428f, 0.432f, kernel<add, overflow_of_finite, "vcAdd">, part_by_part<add, float>)
+JUV_KERNELS(zAdd, 4.289f, 4.305f, 1.74f, kernel<add, overflow_of_finite, "vzAdd">, part_by_part<add, double>)
+JUV_KERNELS(cSub, 3.428f, 3.428f, 0.432f, kernel<subtract, overflow_of_finite, "vcSub">, part_by_part<subtract, float>)
+JUV_KERNELS(zSub, 9.109f, 9.109f, 1.74f, kernel<subtract, overflow_of_finite, "vzSub">, part_by_part<subtract, double>)
+JUV_KERNELS(cMul, 7.724f, 7.724f, 0.96f, kernel<multiply_single, multiply_one, "vcMul">, kernel<multiply>)
+JUV_KERNELS(zMul, 14.185f, 14.185f, 2.148f, kernel<multiply_double, multiply_one, "vzMul">, kernel<multiply>)
 JUV_KERNELS(cMulByConj, 7.724f, 7.725f, 0.8f,
-            kernel<by_conjugate<multiply_single>, by_conjugate<multiply_one>, "vcMulByConj">,
             kernel<by_conjugate<multiply_single>, by_conjugate<multiply_one>, "vcMulByConj">,
             kernel<by_conjugate<multiply>>)
 JUV_KERNELS(zMulByConj, 14.217f, 14.217f, 1.94f,
             kernel<by_conjugate<multiply_double>, by_conjugate<multiply_one>, "vzMulByConj">,
-            kernel<by_conjugate<multiply_double>, by_conjugate<multiply_one>, "vzMulByConj">,
             kernel<by_conjugate<multiply>>)
-JUV_KERNELS(cDiv, 8.819f, 8.819f, 1.963f, kernel<divide_single, divide_one, "vcDiv">,
-            kernel<divide_single, divide_one, "vcDiv">, kernel<divide_single>)
-JUV_KERNELS(zDiv, 16.677f, 16.677f, 2.707f, kernel<divide_double, divide_one, "vzDiv">,
-            kernel<divide_double, divide_one, "vzDiv">, kernel<divide>)
+JUV_KERNELS(cDiv, 8.819f, 8.819f, 1.963f, kernel<divide_single, divide_one, "vcDiv">, kernel<divide_single>)
+JUV_KERNELS(zDiv, 16.677f, 16.677f, 2.707f, kernel<divide_double, divide_one, "vzDiv">, kernel<divide>)
 JUV_KERNELS(cConj, 0.46f, 0.46f, 0.46f, conjugate<c32>)
 JUV_KERNELS(zConj, 0.969f, 0.969f, 0.969f, conjugate<c64>)
 

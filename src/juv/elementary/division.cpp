@@ -32,11 +32,9 @@ void linear_fraction(std::int32_t n, const T* a, const T* b, T scalea, T shifta,
 
 }  // namespace
 
-JUV_KERNELS(sDiv, 0.673f, 0.901f, 0.394f, kernel<divide, divided_by_zero, "vsDiv">,
-            kernel<divide, divided_by_zero, "vsDiv">, kernel<divide>)
+JUV_KERNELS(sDiv, 0.673f, 0.901f, 0.394f, kernel<divide, divided_by_zero, "vsDiv">, kernel<divide>)
 JUV_KERNELS(dDiv, 1.358f, 1.828f, 1.092f, kernel<divide, divided_by_zero, "vdDiv">)
-JUV_KERNELS(sInv, 0.608f, 0.747f, 0.343f, kernel<invert, divided_by_zero, "vsInv">,
-            kernel<invert, divided_by_zero, "vsInv">, kernel<invert>)
+JUV_KERNELS(sInv, 0.608f, 0.747f, 0.343f, kernel<invert, divided_by_zero, "vsInv">, kernel<invert>)
 JUV_KERNELS(dInv, 1.663f, 1.663f, 1.663f, kernel<invert, divided_by_zero, "vdInv">)
 JUV_KERNELS(sLinearFrac, 2.323f, 2.323f, 2.323f, linear_fraction<float>)
 JUV_KERNELS(dLinearFrac, 8.953f, 8.953f, 8.953f, linear_fraction<double, FpEnvironment::KeepSubnormals>)
