@@ -13,6 +13,17 @@ template <class T> struct Cubic {
           cubic((left_slope + right_slope - 2 * chord) * (inverse_width * inverse_width)) {}
 };
 
+// The coefficients of `count` cells, brought together from the arrays in which they were computed.
+template <class T>
+void store_cells(int count, const T* value, const T* slope, const T* quadratic, const T* cubic, T* c) {
+    for (int i = 0; i < count; ++i) {
+        c[4 * i] = value[i];
+        c[4 * i + 1] = slope[i];
+        c[4 * i + 2] = quadratic[i];
+        c[4 * i + 3] = cubic[i];
+    }
+}
+
 // The surroundings of an end, seen from it: the two nearest cells, and the slope at the site between them.
 template <class T> struct EndCells {
     T width, next_width, chord, next_chord, next_slope;

@@ -121,13 +121,7 @@ template <class Kind, class T> class LocalCubic {
             quadratic[k] = cell.quadratic;
             cubic[k] = cell.cubic;
         }
-        T* c = coefficients + 4 * first;
-        for (int k = 2; k < count + 2; ++k, c += 4) {
-            c[0] = value[k];
-            c[1] = slope[k];
-            c[2] = quadratic[k];
-            c[3] = cubic[k];
-        }
+        store_cells(count, value + 2, slope + 2, quadratic + 2, cubic + 2, coefficients + 4 * first);
     }
 };
 

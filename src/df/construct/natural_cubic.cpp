@@ -11,6 +11,7 @@ namespace {
 template <class T> class SlopeSystem {
     const Partition<T>& x;
     const Ends<T> ends;
+    const T* const width;  // of the cells
     Tridiagonal<T> matrix;
     // A periodic spline has no end, so its matrix has two more corners. They are left out and made up for afterwards:
     // this is the solution for a right side of the corner weights.
@@ -32,7 +33,7 @@ template <class T> class SlopeSystem {
     }
     void periodic_rows() {
         const std::int64_t last = x.cells() - 1;
-        const T first = x.width(0), seam = x.width(last), before = x.width(last - 1);
+        const T first = width[0], seam = width[last], before = width[last - 1];
         matrix.diagonal[0] = first + 2 * seam, matrix.upper[0] = seam;
         matrix.diagonal[last] = before + 2 * seam, matrix.upper[last] = 0;
         matrix.lower[last + 1] = 0, matrix.diagonal[last + 1] = 1;
@@ -43,25 +44,25 @@ template <class T> class SlopeSystem {
   public:
     DFStatus status = DF_OK;
 
-    SlopeSystem(const Partition<T>& x, const Ends<T>& ends)
-        : x(x), ends(ends), matrix(x.sites), corner(ends.periodic() ? x.sites : 1) {
+    SlopeSystem(const Partition<T>& x, const T* width, const Ends<T>& ends)
+        : x(x), ends(ends), width(width), matrix(x.sites), corner(ends.periodic() ? x.sites : 1) {
         if (!matrix || !corner) {
             status = DF_NO_MEMORY;
             return;
         }
         const std::int64_t last = x.cells();
         for (std::int64_t i = 1; i < last; ++i) {
-            matrix.lower[i] = x.width(i);
+            matrix.lower[i] = width[i];
             matrix.diagonal[i] = 2 * x.span(i - 1, i + 1);
-            matrix.upper[i] = x.width(i - 1);
+            matrix.upper[i] = width[i - 1];
         }
         if (ends.periodic()) {
             periodic_rows();
         } else {
             const bool inner = x.cells() > 1;
-            end_row(ends.left, inner ? x.width(1) : 0, inner ? x.span(0, 2) : 0, matrix.diagonal[0], matrix.upper[0]);
-            end_row(ends.right, inner ? x.width(last - 2) : 0, inner ? x.span(last - 2, last) : 0,
-                    matrix.diagonal[last], matrix.lower[last]);
+            end_row(ends.left, inner ? width[1] : 0, inner ? x.span(0, 2) : 0, matrix.diagonal[0], matrix.upper[0]);
+            end_row(ends.right, inner ? width[last - 2] : 0, inner ? x.span(last - 2, last) : 0, matrix.diagonal[last],
+                    matrix.lower[last]);
         }
         if (!matrix.factor()) {
             status = DF_SOLVER_FAILED;
@@ -96,16 +97,16 @@ template <class T> class SlopeSystem {
                                second = std::min<std::int64_t>(1, end);
             before[k] = chord[0];
             if (ends.periodic()) {
-                first[k] = 3 * (x.width(end) * chord[0] + x.width(0) * chord[end * W]);
+                first[k] = 3 * (width[end] * chord[0] + width[0] * chord[end * W]);
                 slopes[last * W + k] = 0;
             } else {
-                first[k] = end_value(ends.left, x.width(0), chord[0], x.width(second), chord[second * W], T(-1));
+                first[k] = end_value(ends.left, width[0], chord[0], width[second], chord[second * W], T(-1));
                 slopes[last * W + k] =
-                    end_value(ends.right, x.width(end), chord[end * W], x.width(next), chord[next * W], T(1));
+                    end_value(ends.right, width[end], chord[end * W], width[next], chord[next * W], T(1));
             }
         }
         for (std::int64_t i = 1; i < last; ++i) {
-            const T left_width = x.width(i - 1), right_width = x.width(i);
+            const T left_width = width[i - 1], right_width = width[i];
             for (int k = 0; k < W; ++k) {
                 const T chord = slopes[i * W + k];
                 slopes[i * W + k] = 3 * (right_width * before[k] + left_width * chord);
@@ -123,22 +124,41 @@ template <class T> class SlopeSystem {
     }
 };
 
-// W functions from number `first` on: their slopes from `solve`, then their cells.
+constexpr int BLOCK = 64;  // sites; small enough for the nearest cache with all functions solved side by side
+
+// The cells of a block from the slopes, every W-th of `slopes`.
+template <int W, class T>
+void cells_of_block(int count, Values<T> y, std::int64_t start, const T* slopes, const T* inverse_width, T* c) {
+    T slope[BLOCK + 1], value[BLOCK + 1], quadratic[BLOCK], cubic[BLOCK];
+    for (int i = 0; i <= count; ++i) slope[i] = slopes[i * W];
+    for (int i = 0; i <= count; ++i) value[i] = y[start + i];
+    for (int i = 0; i < count; ++i) {
+        const T chord = (value[i + 1] - value[i]) * inverse_width[i];
+        const Cubic<T> cell(chord, slope[i], slope[i + 1], inverse_width[i]);
+        quadratic[i] = cell.quadratic;
+        cubic[i] = cell.cubic;
+    }
+    store_cells(count, value, slope, quadratic, cubic, c);
+}
+
+// W functions from number `first` on: their slopes from `solve`, then their cells. Block by block, each function in
+// turn reads and writes its column of `slopes`.
 template <int W, class T, class Solve>
-void construct(const DFTask& task, const Partition<T>& x, std::int64_t first, T* slopes, const Solve& solve) {
-    for (int k = 0; k < W; ++k) {
-        const Values<T> y(task, first + k);
-        for (std::int64_t i = 0; i < x.cells(); ++i) slopes[i * W + k] = (y[i + 1] - y[i]) * x.inverse_width(i);
+void construct(const DFTask& task, const T* inverse_width, std::int64_t first, T* slopes, const Solve& solve) {
+    const std::int64_t cells = task.nx - 1;
+    for (std::int64_t start = 0; start < cells; start += BLOCK) {
+        const std::int64_t end = std::min(start + BLOCK, cells);
+        for (int k = 0; k < W; ++k) {
+            const Values<T> y(task, first + k);
+            for (std::int64_t i = start; i < end; ++i) slopes[i * W + k] = (y[i + 1] - y[i]) * inverse_width[i];
+        }
     }
     solve(slopes);
-    for (int k = 0; k < W; ++k) {
-        const Values<T> y(task, first + k);
-        T* c = coefficients<T>(task, first + k);
-        for (std::int64_t i = 0; i < x.cells(); ++i, c += 4) {
-            const T inverse = x.inverse_width(i), chord = (y[i + 1] - y[i]) * inverse;
-            const T left = slopes[i * W + k], right = slopes[(i + 1) * W + k];
-            const Cubic<T> cell(chord, left, right, inverse);
-            c[0] = y[i], c[1] = left, c[2] = cell.quadratic, c[3] = cell.cubic;
+    for (std::int64_t start = 0; start < cells; start += BLOCK) {
+        const int count = int(std::min<std::int64_t>(BLOCK, cells - start));
+        for (int k = 0; k < W; ++k) {
+            cells_of_block<W>(count, Values<T>(task, first + k), start, slopes + start * W + k, inverse_width + start,
+                              coefficients<T>(task, first + k) + 4 * start);
         }
     }
 }
@@ -167,32 +187,40 @@ template <class T> DFStatus natural(const DFTask* task, std::int64_t method, con
     }
     const Partition<T> x(*task);
     const Ends<T> ends = df::ends<T>(*task);
-    if ((ends.periodic() && x.sites < 4) || (not_a_knot && x.sites == 3)) {
+    const bool closed_form = (ends.periodic() && x.sites < 4) || (not_a_knot && x.sites == 3);
+    if (ends.periodic() && !closed_form) {
+        if (DFStatus status = check_periodic_values<T>(*task)) return status;
+    }
+    const Scratch<T> width(2 * x.cells());
+    if (!width) return DF_NO_MEMORY;
+    T* const inverse_width = width.data() + x.cells();
+    x.widths(0, x.cells(), width.data(), inverse_width);
+    if (closed_form) {
         T slopes[3];
         for (std::int64_t f = 0; f < task->ny; ++f) {
-            construct<1>(*task, x, f, slopes, [&](T* slopes) { few_sites(x, ends, slopes); });
+            construct<1>(*task, inverse_width, f, slopes, [&](T* slopes) { few_sites(x, ends, slopes); });
         }
         return DF_OK;
     }
-    if (ends.periodic()) {
-        if (DFStatus status = check_periodic_values<T>(*task)) return status;
-    }
 
-    const SlopeSystem<T> system(x, ends);
+    const SlopeSystem<T> system(x, width.data(), ends);
     if (system.status) return system.status;
 
     constexpr int W = 8;  // functions solved side by side
     const std::int64_t groups = (task->ny + W - 1) / W, available = thread_count(services, groups);
     const bool worth_threads = x.sites >= 600 || (x.sites >= 300 && available >= 8);
-    const std::int64_t threads = worth_threads ? available : 1;
-    const Scratch<T> slopes(threads * x.sites * std::min<std::int64_t>(W, task->ny));
+    const std::int64_t threads = worth_threads ? available : 1, share = x.sites * std::min<std::int64_t>(W, task->ny);
+    const Scratch<T> slopes(threads * share);
     if (!slopes) return DF_NO_MEMORY;
     for_each_item(services, groups, threads, [&](std::int64_t group, std::int64_t worker) {
         const std::int64_t first = group * W, last = std::min(first + W, task->ny);
-        T* own = slopes.data() + worker * x.sites * std::min<std::int64_t>(W, task->ny);
-        if (last - first == W) return construct<W>(*task, x, first, own, [&](T* s) { system.template solve<W>(s); });
-        for (std::int64_t f = first; f < last; ++f) {
-            construct<1>(*task, x, f, own, [&](T* s) { system.template solve<1>(s); });
+        T* own = slopes.data() + worker * share;
+        if (last - first == W) {
+            construct<W>(*task, inverse_width, first, own, [&](T* s) { system.template solve<W>(s); });
+        } else {
+            for (std::int64_t f = first; f < last; ++f) {
+                construct<1>(*task, inverse_width, f, own, [&](T* s) { system.template solve<1>(s); });
+            }
         }
     });
     return DF_OK;

@@ -2,6 +2,7 @@
 // diagonal.
 #pragma once
 #include <cmath>
+#include <limits>
 
 #include "df/scratch.hpp"
 
@@ -21,29 +22,34 @@ template <class T> class Tridiagonal {
 
     // Turns the rows into what solve() needs. False when there is no unique solution.
     bool factor() {
+        T inverse = 0, above = 0;  // of the row before: 1 / its diagonal, its upper element
+        bool solvable = true;
+        lower[0] = 0;
         for (std::int64_t i = 0; i < rows; ++i) {
-            if (i > 0) {
-                lower[i] *= diagonal[i - 1];
-                diagonal[i] = std::fma(-lower[i], upper[i - 1], diagonal[i]);
-                upper[i - 1] *= diagonal[i - 1];
-            }
-            if (!(std::abs(diagonal[i]) > 0) || std::isinf(diagonal[i])) return false;
-            diagonal[i] = 1 / diagonal[i];
+            const T below = lower[i] * inverse, pivot = std::fma(-below, above, diagonal[i]);
+            solvable &= std::abs(pivot) > 0 && std::abs(pivot) < std::numeric_limits<T>::infinity();
+            above = upper[i];
+            inverse = 1 / pivot;
+            lower[i] = below;
+            diagonal[i] = inverse;
+            upper[i] = above * inverse;
         }
-        return true;
+        return solvable;
     }
 
     // Replaces the right sides of W systems by their solutions. Element i W + k belongs to row i of system k.
     template <int W> void solve(T* b) const {
         for (std::int64_t i = 1; i < rows; ++i) {
-            for (int k = 0; k < W; ++k) b[i * W + k] = std::fma(-lower[i], b[(i - 1) * W + k], b[i * W + k]);
+            const T below = -lower[i];
+            T* row = b + i * W;
+            for (int k = 0; k < W; ++k) row[k] = std::fma(below, row[k - W], row[k]);
         }
-        const std::int64_t last = rows - 1;
-        for (int k = 0; k < W; ++k) b[last * W + k] *= diagonal[last];
-        for (std::int64_t i = last - 1; i >= 0; --i) {
-            for (int k = 0; k < W; ++k) {
-                b[i * W + k] = std::fma(-upper[i], b[(i + 1) * W + k], diagonal[i] * b[i * W + k]);
-            }
+        T* last = b + (rows - 1) * W;
+        for (int k = 0; k < W; ++k) last[k] *= diagonal[rows - 1];
+        for (std::int64_t i = rows - 2; i >= 0; --i) {
+            const T inverse = diagonal[i], above = -upper[i];
+            T* row = b + i * W;
+            for (int k = 0; k < W; ++k) row[k] = std::fma(above, row[k + W], inverse * row[k]);
         }
     }
 };
