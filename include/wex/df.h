@@ -159,13 +159,130 @@ DF_CONSTRUCTION(HermiteCubicSpline) /* ic holds the first derivatives at the inn
 DF_CONSTRUCTION(HymanCubicSpline)   /* monotone where the values are */
 #undef DF_CONSTRUCTION
 
-/* ---- Cell search ---- */
+/* ---- Callbacks ---- */
+
+/* Finds the cells of *n sites: writes a cell and a flag for each, 1 when the cell is final, 0 when the library shall
+   find it, beginning at the cell written. Returns 1000 when all are final, 0 otherwise, or a negative status. `aux` is
+   null, or points to an int32_t that tells which limits of an integral are searched: 0 the left, 1 the right ones. */
+typedef int32_t (*DFSearchCallback)(int64_t* n, const void* sites, int64_t* cells, int32_t* final, void* params,
+                                    void* aux);
+
+/* Interpolates at *n sites that lie left of, right of or inside the partition. cells[i] is the piece of site i, counted
+   from 0. Value k of site i and function f, in the order of the requested derivatives, goes to element
+   (f n + i) nder + k of `values`. */
+typedef int32_t (*DFInterpCallback)(int64_t* n, const int64_t* cells, const void* sites, void* values, void* params,
+                                    void* reserved);
+
+/* Integrates all functions from *low to *high, a part of the line left of, right of or inside the partition, into one
+   value for each function. *n is 1. */
+typedef int32_t (*DFIntegrateCallback)(const int64_t* n, const int64_t* low_cell, const void* low,
+                                       const int64_t* high_cell, const void* high, void* values, void* params,
+                                       void* reserved);
+
+/* ---- Interpolation, integration, search ---- */
+
+enum {
+    /* Sites and limits (sitehint, llimhint, rlimhint): */
+    DF_UNIFORM_SITES = 4, /* evenly spaced: only the first and the last are passed */
+    DF_SORTED_SITES = 64,
+    /* What interpolation does with the cells beside the values (type): */
+    DF_RETURN_CELLS = 2,
+    DF_USE_CELLS = 4, /* takes them instead of searching */
+    /* Order of the results (rhint), the slowest index first: */
+    DF_BY_FUNCTION_SITE_DERIVATIVE = 16, /* the default of interpolation */
+    DF_BY_FUNCTION_DERIVATIVE_SITE = 32,
+    DF_BY_SITE_FUNCTION_DERIVATIVE = 256,
+    DF_BY_SITE_DERIVATIVE_FUNCTION = 512,
+    DF_BY_LIMITS = 32,  /* integrals of all functions over the first pair, then the second; the default */
+    DF_BY_FUNCTION = 16 /* integrals of the first function over all pairs, then the second */
+};
+
+/* Beside linear, quadratic and cubic splines and those of higher order, tasks of order 0 are evaluated by their type:
+ */
+enum {
+    DF_LOOKUP = 6,     /* the value at the site, which must be one of the partition */
+    DF_STEP_LEFT = 7,  /* the value at the left end of the cell */
+    DF_STEP_RIGHT = 8, /* the value at the right end of the cell */
+};
+
+/* A data hint is null or an array: element 1 is 1 when most sites lie near one cell, which element 4 names; else 0.
+
+   The cells of a partition of nx sites: 0 left of it, i from site i - 1 up to site i, nx right of it; the last site
+   belongs to cell nx - 1. */
+
+/* Values and derivatives of all functions at nsite sites. dorder[k] is not 0 when derivative k is wanted; without any
+   the values are. dorder and cells hold integers of the task's width. A callback, if given, takes the place of the
+   spline left of the partition (le), right of it (re) or inside (i). */
+int32_t wex_df_kernel_dDFInterpolate1D(DFTask* task, int64_t type, int64_t method, int64_t nsite, const double* sites,
+                                       int64_t sitehint, int64_t ndorder, const void* dorder, const double* datahint,
+                                       double* r, int64_t rhint, void* cells, DFInterpCallback le_cb, void* le_params,
+                                       DFInterpCallback re_cb, void* re_params, DFInterpCallback i_cb, void* i_params,
+                                       DFSearchCallback search_cb, void* search_params, const ThreadServices* services);
+int32_t wex_df_kernel_sDFInterpolate1D(DFTask* task, int64_t type, int64_t method, int64_t nsite, const float* sites,
+                                       int64_t sitehint, int64_t ndorder, const void* dorder, const float* datahint,
+                                       float* r, int64_t rhint, void* cells, DFInterpCallback le_cb, void* le_params,
+                                       DFInterpCallback re_cb, void* re_params, DFInterpCallback i_cb, void* i_params,
+                                       DFSearchCallback search_cb, void* search_params, const ThreadServices* services);
+
+/* Integrals of all functions from llim[i] to rlim[i]. */
+int32_t wex_df_kernel_dDFIntegrate1D(DFTask* task, int64_t method, int64_t nlim, const double* llim, int64_t llimhint,
+                                     const double* rlim, int64_t rlimhint, const double* ldatahint,
+                                     const double* rdatahint, double* r, int64_t rhint, DFIntegrateCallback le_cb,
+                                     void* le_params, DFIntegrateCallback re_cb, void* re_params,
+                                     DFIntegrateCallback i_cb, void* i_params, DFSearchCallback search_cb,
+                                     void* search_params, const ThreadServices* services);
+int32_t wex_df_kernel_sDFIntegrate1D(DFTask* task, int64_t method, int64_t nlim, const float* llim, int64_t llimhint,
+                                     const float* rlim, int64_t rlimhint, const float* ldatahint,
+                                     const float* rdatahint, float* r, int64_t rhint, DFIntegrateCallback le_cb,
+                                     void* le_params, DFIntegrateCallback re_cb, void* re_params,
+                                     DFIntegrateCallback i_cb, void* i_params, DFSearchCallback search_cb,
+                                     void* search_params, const ThreadServices* services);
+
+/* The cells of nsite sites, as integers of the task's width. */
+int32_t wex_df_kernel_dDFSearch1D(DFTask* task, int64_t method, int64_t nsite, const double* sites, int64_t sitehint,
+                                  const double* datahint, void* cells, DFSearchCallback search_cb, void* search_params,
+                                  const ThreadServices* services);
+int32_t wex_df_kernel_sDFSearch1D(DFTask* task, int64_t method, int64_t nsite, const float* sites, int64_t sitehint,
+                                  const float* datahint, void* cells, DFSearchCallback search_cb, void* search_params,
+                                  const ThreadServices* services);
 
 /* One entry of the table that the hybrid search starts from. Bucket k covers the sites s with
    trunc(scale (s - x[0])) = k; their cells begin between the sites `low` and `high`. */
 typedef struct DFSearchBucket {
     int64_t low, high;
 } DFSearchBucket;
+
+/* Single search methods without a task, each in four forms: cells of 32 bits (32), of 64 bits (64 and 64Pack), or as
+   `flags` say (2: 32 bits, else 64). All take the same arguments; what `parameter`, `state` and `buckets` mean depends
+   on the method:
+     Uniform         parameter (nx - 1) / (x[1] - x[0]), x holding the first and the last site only
+     QuasiUniform    parameter (nx - 1) / (x[nx - 1] - x[0])
+     Sorted          state points to an integer as wide as the cells (64 bits in the first form), which receives the
+                     last cell
+     Peak            parameter is the most likely cell
+     Hybrid          parameter is the scale, buckets an array of 1,026 DFSearchBucket, bucket_count its used length
+     UserDef         search_cb finds the cells; `final` has room for a flag for each site
+     UniUserDef      the same, with x and parameter as for Uniform */
+#define DF_SEARCH(NAME, SUFFIX, CELLS)                                                                                \
+    int32_t wex_df_kernel_dDF##NAME##Search1D##SUFFIX(                                                                \
+        int64_t nx, const double* x, int64_t nsite, const double* sites, void* state, double parameter, void* unread, \
+        void* bucket_count, const void* buckets, CELLS* cells, uint8_t flags, DFSearchCallback search_cb,             \
+        void* search_params, void* search_aux, int32_t* final);                                                       \
+    int32_t wex_df_kernel_sDF##NAME##Search1D##SUFFIX(                                                                \
+        int64_t nx, const float* x, int64_t nsite, const float* sites, void* state, float parameter, void* unread,    \
+        void* bucket_count, const void* buckets, CELLS* cells, uint8_t flags, DFSearchCallback search_cb,             \
+        void* search_params, void* search_aux, int32_t* final);
+#define DF_SEARCH_FORMS(NAME) \
+    DF_SEARCH(NAME, , void) DF_SEARCH(NAME, 32, int32_t) DF_SEARCH(NAME, 64, int64_t) DF_SEARCH(NAME, 64Pack, int64_t)
+DF_SEARCH_FORMS(Uniform)
+DF_SEARCH_FORMS(QuasiUniform)
+DF_SEARCH_FORMS(Sorted)
+DF_SEARCH_FORMS(Peak)
+DF_SEARCH_FORMS(Hybrid)
+DF_SEARCH_FORMS(UserDef)
+DF_SEARCH_FORMS(UniUserDef)
+#undef DF_SEARCH_FORMS
+#undef DF_SEARCH
 
 #pragma GCC visibility pop
 

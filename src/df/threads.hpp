@@ -3,6 +3,7 @@
 #include <wex/threads.h>
 
 #include <algorithm>
+#include <atomic>
 #include <memory>
 
 namespace df {
@@ -24,6 +25,26 @@ void for_each_item(const ThreadServices* services, std::int64_t items, std::int6
         (*static_cast<const Work*>(context))(item, worker);
     };
     services->parallel_for(items, threads, const_cast<Work*>(std::addressof(work)), body);
+}
+
+// Cuts `n` elements into blocks and calls work(first, count) for each, on several threads from `worth_threads` elements
+// on. Returns the first negative status, or else that of the last block. After a failure blocks under way are finished,
+// new ones are not begun.
+template <class Work>
+std::int32_t run_blocks(const ThreadServices* services, std::int64_t n, std::int64_t block, std::int64_t worth_threads,
+                        const Work& work) {
+    const std::int64_t blocks = (n + block - 1) / block;
+    std::atomic<std::int32_t> failure = 0, last = 0;
+    for_each_item(services, blocks, n >= worth_threads ? thread_count(services, blocks) : 1,
+                  [&](std::int64_t item, std::int64_t) {
+                      if (failure) return;
+                      const std::int32_t status = work(item * block, std::min(block, n - item * block));
+                      if (status < 0)
+                          failure = status;
+                      else if (item == blocks - 1)
+                          last = status;
+                  });
+    return failure ? failure : last;
 }
 
 }  // namespace df

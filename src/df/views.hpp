@@ -1,5 +1,7 @@
 // A task's data as a computation reads them, whatever way they are stored.
 #pragma once
+#include <cmath>
+
 #include "df/task.hpp"
 
 namespace df {
@@ -21,7 +23,7 @@ template <class T> class Partition {
     std::int64_t cells() const { return sites - 1; }
     T first() const { return x[0]; }
     T last() const { return uniform ? x[1] : x[sites - 1]; }
-    T operator[](std::int64_t i) const { return uniform ? x[0] + T(i) * step : x[i]; }
+    T operator[](std::int64_t i) const { return uniform ? std::fma(T(i), step, x[0]) : x[i]; }
     T width(std::int64_t cell) const { return uniform ? step : x[cell + 1] - x[cell]; }
     T inverse_width(std::int64_t cell) const { return uniform ? inverse_step : 1 / (x[cell + 1] - x[cell]); }
     // From site i to site j.
