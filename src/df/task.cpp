@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "core/core.h"
 #include "df/buckets.hpp"
+#include "df/scratch.hpp"
 
 namespace df {
 namespace {
@@ -29,7 +29,7 @@ PointerLayout coefficient_layout(const DFTask& task, std::int64_t hint) {
 // functions.
 void** new_pointers(const DFTask& task, PointerLayout layout, const void* first) {
     const std::int64_t count = std::max<std::int64_t>(layout.count, 1);
-    auto pointers = static_cast<void**>(wex_serv_allocate(std::size_t(count) * sizeof(void*), 128));
+    auto pointers = allocate<void*>(count);
     if (!pointers) return nullptr;
     const std::int64_t step = layout.stride * std::int64_t(element_size(task));
     auto start = static_cast<char*>(const_cast<void*>(first));
@@ -52,7 +52,8 @@ void release(DFTask*& task) {
     wex_serv_deallocate(std::exchange(task, nullptr));
 }
 
-DFStatus create(DFTask*& task, DFTask fields, const void* y) {
+DFStatus create(DFTask** handle, const DFTask& fields, const void* y) {
+    if (!handle) return DF_NULL_TASK;
     if (fields.nx < 2) return DF_BAD_NX;
     if (!fields.x) return DF_BAD_X;
     if (fields.xhint < 0 || fields.xhint > 4 || fields.xhint == 3) return DF_BAD_XHINT;
@@ -60,10 +61,10 @@ DFStatus create(DFTask*& task, DFTask fields, const void* y) {
     if (fields.ny > 0 && !y) return DF_BAD_Y;
     if (!valid_value_hint(fields.yhint)) return DF_BAD_YHINT;
 
-    task = static_cast<DFTask*>(wex_serv_allocate(sizeof(DFTask), 128));
+    DFTask*& task = *handle = allocate<DFTask>(1);
     if (!task) return DF_NO_MEMORY;
     *task = fields;
-    task->buckets = static_cast<DFSearchBucket*>(wex_serv_allocate((DF_MAX_BUCKETS + 2) * sizeof(DFSearchBucket), 128));
+    task->buckets = allocate<DFSearchBucket>(DF_MAX_BUCKETS + 2);
     if (!task->buckets || (y && replace_pointers(*task, task->y, value_layout(*task), y))) {
         release(task);
         return DF_NO_MEMORY;
@@ -154,13 +155,13 @@ std::int32_t wex_df_kernel_dNewTask1D(DFTask** task, std::int64_t nx, const doub
                                       std::int64_t ny, const double* y, std::int64_t yhint, std::uint32_t int_width) {
     DFTask fields{
         .wide_integers = int_width, .is_double = 1, .nx = nx, .x = x, .xhint = xhint, .ny = ny, .yhint = yhint};
-    return create(*task, fields, y);
+    return create(task, fields, y);
 }
 std::int32_t wex_df_kernel_sNewTask1D(DFTask** task, std::int64_t nx, const float* x, std::int64_t xhint,
                                       std::int64_t ny, const float* y, std::int64_t yhint, std::uint32_t int_width) {
     DFTask fields{
         .wide_integers = int_width, .is_double = 0, .nx = nx, .x = x, .xhint = xhint, .ny = ny, .yhint = yhint};
-    return create(*task, fields, y);
+    return create(task, fields, y);
 }
 
 std::int32_t wex_df_kernel_DeleteTask(DFTask** task) {

@@ -1,13 +1,11 @@
 // Spline constructions: against coefficients computed elsewhere, by what must hold for any spline, and their statuses.
 #include <algorithm>
 #include <cmath>
-#include <functional>
+#include <limits>
 
-#include "df/fixture.hpp"
+#include "df/constructions.hpp"
 
 namespace {
-
-enum Kind { LINEAR, DEFAULT_CUBIC, NATURAL, AKIMA, BESSEL, HERMITE, HYMAN, QUADRATIC };
 
 struct Reference {
     Kind kind;
@@ -15,46 +13,6 @@ struct Reference {
     std::vector<double> bc, ic, coefficients;
 };
 #include "df/reference.inc"
-
-template <class T>
-constexpr typename Entries<T>::Construct CONSTRUCT[] = {
-    Entries<T>::linear, Entries<T>::default_cubic, Entries<T>::natural, Entries<T>::akima,
-    Entries<T>::bessel, Entries<T>::hermite,       Entries<T>::hyman,   Entries<T>::quadratic};
-constexpr int ORDER[] = {2, 4, 4, 4, 4, 4, 4, 3};
-
-template <class T> const T* data_or_null(const std::vector<T>& v) { return v.empty() ? nullptr : v.data(); }
-
-// One construction with all that it takes.
-template <class T> struct Spline {
-    Kind kind;
-    std::vector<T> x;
-    std::vector<std::vector<T>> functions;
-    std::int64_t bc_type = DF_BC_NONE, type = 0, ic_type = 0, xhint = DF_NO_HINT;
-    std::vector<T> bc = {}, ic = {};
-
-    std::int64_t sites() const { return std::int64_t(functions[0].size()); }
-    std::int64_t size() const { return (type == 1 ? sites() : sites() - 1) * ORDER[kind]; }
-
-    // All coefficients, function after function, with the values stored by function or by site.
-    std::vector<T> build(std::int64_t yhint, const ThreadServices* services, std::int32_t expected = DF_OK) const {
-        const std::size_t ny = functions.size();
-        std::vector<T> y(ny * sites()), c(ny * size(), T(-99));
-        for (std::size_t f = 0; f < ny; ++f) {
-            for (std::int64_t i = 0; i < sites(); ++i) {
-                y[yhint == DF_VALUES_BY_SITE ? i * ny + f : f * sites() + i] = functions[f][i];
-            }
-        }
-        Task task;
-        EXPECT_EQ(Entries<T>::new_task(&task.task, sites(), x.data(), xhint, ny, y.data(), yhint, 0), DF_OK);
-        EXPECT_EQ(
-            Entries<T>::edit_spline(task, ORDER[kind], type, bc_type, data_or_null(bc),
-                                    ic.empty() ? 0 : std::max<std::int64_t>(ic_type, 1), data_or_null(ic), c.data(), 0),
-            DF_OK);
-        if (ic.empty() && ic_type) wex_df_kernel_iEditVal(task, DF_IC_TYPE, ic_type);
-        EXPECT_EQ(CONSTRUCT<T>[kind](task, 0, 0, services), expected);
-        return c;
-    }
-};
 
 template <class T> struct Construction : testing::Test {
     static constexpr double TOLERANCE = sizeof(T) == 8 ? 1e-12 : 2e-4;
@@ -191,9 +149,12 @@ TYPED_TEST(Construction, ResultsDoNotDependOnTheRoad) {
         const Spline<T> spline{kind, x, functions, 2, 0, 0, DF_NO_HINT, {}, ic};
         const std::vector<T> serial = spline.build(DF_VALUES_BY_FUNCTION, nullptr);
         EXPECT_EQ(serial, spline.build(DF_VALUES_BY_SITE, &THREADS)) << kind;
-        const Spline<T> alone{kind, x, {functions[9]}, 2, 0, 0, DF_NO_HINT, {}, ic};
-        const std::vector<T> one = alone.build(DF_NO_HINT, nullptr);
-        EXPECT_TRUE(std::equal(one.begin(), one.end(), serial.begin() + 9 * spline.size())) << kind;
+        EXPECT_EQ(std::ranges::count(serial, T(-99)), 0) << "not all is written, " << kind;
+        for (int first : {9, 10}) {  // the last two functions, the last one
+            const std::vector<std::vector<T>> some(functions.begin() + first, functions.end());
+            const std::vector<T> c = Spline<T>{kind, x, some, 2, 0, 0, DF_NO_HINT, {}, ic}.build(0, nullptr);
+            EXPECT_TRUE(std::equal(c.begin(), c.end(), serial.begin() + first * spline.size())) << kind;
+        }
     }
 }
 
@@ -220,6 +181,21 @@ TYPED_TEST(Construction, QuadraticKnots) {
     for (T bad : {T(0), T(1), T(NAN)}) {
         spline.ic = {0, bad, T(1.5), T(2.5), 3};
         spline.build(0, nullptr, DF_BAD_IC);
+    }
+}
+
+// Evenly spaced sites may lie as far apart as the number type allows. Those that coincide are no error: values stay,
+// and slopes are not finite.
+TYPED_TEST(Construction, AnyStep) {
+    using T = TypeParam;
+    const T far = std::numeric_limits<T>::max() / 1024;
+    for (std::int64_t bc_type : {1, 2, 12, 64}) {
+        Spline<T> spline{NATURAL, {0, 4 * far}, {{1, 3, 2, 5, 1}}, bc_type, 0, 0, DF_UNIFORM_PARTITION, {0, 0}, {}};
+        EXPECT_TRUE(std::ranges::all_of(spline.build(0, nullptr), [](T c) { return std::isfinite(c); })) << bc_type;
+        spline.x = {1, 1};
+        const std::vector<T> c = spline.build(0, nullptr);
+        EXPECT_EQ(c[4], 3);
+        EXPECT_FALSE(std::isfinite(c[5])) << bc_type;
     }
 }
 

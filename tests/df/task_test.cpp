@@ -11,8 +11,9 @@ std::int64_t allocations_left = INT64_MAX, blocks = 0;  // what the library may 
 // These take the place of the core library's services for this program.
 extern "C" void* wex_serv_allocate(std::size_t bytes, std::size_t alignment) {
     if (allocations_left-- <= 0) return nullptr;
-    ++blocks;
-    return std::aligned_alloc(alignment, (bytes + alignment) / alignment * alignment);
+    void* block = std::aligned_alloc(alignment, (bytes + alignment) / alignment * alignment);
+    if (block) ++blocks;
+    return block;
 }
 extern "C" void wex_serv_deallocate(void* block) {
     if (block) --blocks;
@@ -66,6 +67,7 @@ TEST(NewTask, FirstFailingCheckDecides) {
         EXPECT_EQ(wex_df_kernel_dNewTask1D(&task, c.nx, c.x, c.xhint, c.ny, c.y, c.yhint, 0), c.status);
         EXPECT_EQ(task, nullptr);
     }
+    EXPECT_EQ(wex_df_kernel_dNewTask1D(nullptr, 4, X, 0, 1, Y, 0, 0), DF_NULL_TASK);
 }
 
 TEST(NewTask, WithoutMemoryNothingIsLeft) {
@@ -171,6 +173,9 @@ TEST_F(TaskTest, EditsWithoutMemory) {
         EXPECT_EQ(integer(DF_NY), 3);
         EXPECT_EQ(pointer(DF_COEFFICIENTS, 2), c + 24);
     }
+    allocations_left = INT64_MAX;
+    EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_NY, std::int64_t(1) << 61), DF_NO_MEMORY);  // 2^64 bytes of pointers
+    EXPECT_EQ(integer(DF_NY), 3);
     for (int allowed = 0; allowed < 3; ++allowed) {
         allocations_left = allowed;
         EXPECT_EQ(wex_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, nullptr), DF_NO_MEMORY);

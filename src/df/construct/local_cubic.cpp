@@ -126,8 +126,8 @@ template <class Kind, class T> class LocalCubic {
 };
 
 template <class Kind, class T>
-DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices* services, Requirements requirements) {
-    requirements.coefficients = 4;
+DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices* services,
+                   const Requirements& requirements) {
     if (DFStatus status = check(task, method, requirements)) return status;
     const Ends<T> ends = df::ends<T>(*task);
     if (ends.periodic()) {

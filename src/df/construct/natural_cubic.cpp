@@ -8,32 +8,53 @@ namespace df {
 namespace {
 
 // The system for the slopes. An inner row weighs the slopes at a site and its neighbours with the widths between them.
+// Only their proportions matter, so the weights of evenly spaced sites are 1, however wide the step.
 template <class T> class SlopeSystem {
     const Partition<T>& x;
     const Ends<T> ends;
-    const T* const width;  // of the cells
+    const T* const weight;  // of the cells
     Tridiagonal<T> matrix;
     // A periodic spline has no end, so its matrix has two more corners. They are left out and made up for afterwards:
     // this is the solution for a right side of the corner weights.
     Scratch<T> corner;
     T corner_factor = 0;
 
-    static void end_row(End<T> end, T next_width, T both, T& diagonal, T& beside) {
+    // The cell next to an end cell; with a single cell, that one.
+    std::int64_t beside(std::int64_t cell) const {
+        return cell > 0 ? cell - 1 : std::min<std::int64_t>(1, x.cells() - 1);
+    }
+
+    // The row of an end: its elements for the slope there and for the one next to it.
+    void end_row(End<T> end, std::int64_t cell, T& diagonal, T& next) const {
         switch (end.condition) {
             case Condition::first_derivative:
-                diagonal = 1, beside = 0;
+                diagonal = 1, next = 0;
                 break;
             case Condition::second_derivative:
-                diagonal = 2, beside = 1;
+                diagonal = 2, next = 1;
                 break;
-            default:
-                diagonal = next_width, beside = both;
-                break;  // not a knot
+            default:  // not a knot
+                diagonal = weight[beside(cell)], next = weight[cell] + weight[beside(cell)];
+                break;
+        }
+    }
+    // Its right side. `outward` is -1 at the left end, 1 at the right one.
+    template <int W> T end_value(End<T> end, std::int64_t cell, const T* chords, T outward) const {
+        const T chord = chords[cell * W];
+        switch (end.condition) {
+            case Condition::first_derivative:
+                return end.value;
+            case Condition::second_derivative:
+                return 3 * chord + outward * T(0.5) * x.width(cell) * end.value;
+            default: {
+                const T own = weight[cell], next = weight[beside(cell)], both = own + next;
+                return ((own + 2 * both) * chord * next + own * own * chords[beside(cell) * W]) / both;
+            }
         }
     }
     void periodic_rows() {
         const std::int64_t last = x.cells() - 1;
-        const T first = width[0], seam = width[last], before = width[last - 1];
+        const T first = weight[0], seam = weight[last], before = weight[last - 1];
         matrix.diagonal[0] = first + 2 * seam, matrix.upper[0] = seam;
         matrix.diagonal[last] = before + 2 * seam, matrix.upper[last] = 0;
         matrix.lower[last + 1] = 0, matrix.diagonal[last + 1] = 1;
@@ -44,25 +65,23 @@ template <class T> class SlopeSystem {
   public:
     DFStatus status = DF_OK;
 
-    SlopeSystem(const Partition<T>& x, const T* width, const Ends<T>& ends)
-        : x(x), ends(ends), width(width), matrix(x.sites), corner(ends.periodic() ? x.sites : 1) {
+    SlopeSystem(const Partition<T>& x, const T* weight, const Ends<T>& ends)
+        : x(x), ends(ends), weight(weight), matrix(x.sites), corner(ends.periodic() ? x.sites : 1) {
         if (!matrix || !corner) {
             status = DF_NO_MEMORY;
             return;
         }
         const std::int64_t last = x.cells();
         for (std::int64_t i = 1; i < last; ++i) {
-            matrix.lower[i] = width[i];
-            matrix.diagonal[i] = 2 * x.span(i - 1, i + 1);
-            matrix.upper[i] = width[i - 1];
+            matrix.lower[i] = weight[i];
+            matrix.diagonal[i] = 2 * (weight[i - 1] + weight[i]);
+            matrix.upper[i] = weight[i - 1];
         }
         if (ends.periodic()) {
             periodic_rows();
         } else {
-            const bool inner = x.cells() > 1;
-            end_row(ends.left, inner ? width[1] : 0, inner ? x.span(0, 2) : 0, matrix.diagonal[0], matrix.upper[0]);
-            end_row(ends.right, inner ? width[last - 2] : 0, inner ? x.span(last - 2, last) : 0, matrix.diagonal[last],
-                    matrix.lower[last]);
+            end_row(ends.left, 0, matrix.diagonal[0], matrix.upper[0]);
+            end_row(ends.right, last - 1, matrix.diagonal[last], matrix.lower[last]);
         }
         if (!matrix.factor()) {
             status = DF_SOLVER_FAILED;
@@ -72,44 +91,26 @@ template <class T> class SlopeSystem {
         }
     }
 
-    // The right side of an end's row. Chords are slopes from value to value, `outward` is -1 at the left end, else 1.
-    static T end_value(End<T> end, T width, T chord, T next_width, T next_chord, T outward) {
-        switch (end.condition) {
-            case Condition::first_derivative:
-                return end.value;
-            case Condition::second_derivative:
-                return 3 * chord + outward * T(0.5) * width * end.value;
-            default: {  // not a knot
-                const T both = width + next_width;
-                return ((width + 2 * both) * chord * next_width + width * width * next_chord) / both;
-            }
-        }
-    }
-
     // The slopes of W functions, whose chords stand in `slopes` at first: element i W + k is that of cell i, function
     // k.
     template <int W> void solve(T* slopes) const {
         const std::int64_t last = x.cells();
         T before[W], first[W];  // the chord at the left of the row, which the row's own value replaces
         for (int k = 0; k < W; ++k) {
-            const T* chord = slopes + k;
-            const std::int64_t end = last - 1, next = std::max<std::int64_t>(end - 1, 0),
-                               second = std::min<std::int64_t>(1, end);
-            before[k] = chord[0];
+            before[k] = slopes[k];
             if (ends.periodic()) {
-                first[k] = 3 * (width[end] * chord[0] + width[0] * chord[end * W]);
+                first[k] = 3 * (weight[last - 1] * slopes[k] + weight[0] * slopes[(last - 1) * W + k]);
                 slopes[last * W + k] = 0;
             } else {
-                first[k] = end_value(ends.left, width[0], chord[0], width[second], chord[second * W], T(-1));
-                slopes[last * W + k] =
-                    end_value(ends.right, width[end], chord[end * W], width[next], chord[next * W], T(1));
+                first[k] = end_value<W>(ends.left, 0, slopes + k, T(-1));
+                slopes[last * W + k] = end_value<W>(ends.right, last - 1, slopes + k, T(1));
             }
         }
         for (std::int64_t i = 1; i < last; ++i) {
-            const T left_width = width[i - 1], right_width = width[i];
+            const T left_weight = weight[i - 1], right_weight = weight[i];
             for (int k = 0; k < W; ++k) {
                 const T chord = slopes[i * W + k];
-                slopes[i * W + k] = 3 * (right_width * before[k] + left_width * chord);
+                slopes[i * W + k] = 3 * (right_weight * before[k] + left_weight * chord);
                 before[k] = chord;
             }
         }
@@ -141,23 +142,25 @@ void cells_of_block(int count, Values<T> y, std::int64_t start, const T* slopes,
     store_cells(count, value, slope, quadratic, cubic, c);
 }
 
-// W functions from number `first` on: their slopes from `solve`, then their cells. Block by block, each function in
-// turn reads and writes its column of `slopes`.
+// `count` functions from number `first` on, at most W: their slopes from `solve`, then their cells. Block by block,
+// each function in turn reads and writes its column of `slopes`. Idle columns begin as 0.
 template <int W, class T, class Solve>
-void construct(const DFTask& task, const T* inverse_width, std::int64_t first, T* slopes, const Solve& solve) {
+void construct(const DFTask& task, const T* inverse_width, std::int64_t first, int count, T* slopes,
+               const Solve& solve) {
     const std::int64_t cells = task.nx - 1;
+    if (count < W) std::fill_n(slopes, cells * W, T(0));
     for (std::int64_t start = 0; start < cells; start += BLOCK) {
         const std::int64_t end = std::min(start + BLOCK, cells);
-        for (int k = 0; k < W; ++k) {
+        for (int k = 0; k < count; ++k) {
             const Values<T> y(task, first + k);
             for (std::int64_t i = start; i < end; ++i) slopes[i * W + k] = (y[i + 1] - y[i]) * inverse_width[i];
         }
     }
     solve(slopes);
     for (std::int64_t start = 0; start < cells; start += BLOCK) {
-        const int count = int(std::min<std::int64_t>(BLOCK, cells - start));
-        for (int k = 0; k < W; ++k) {
-            cells_of_block<W>(count, Values<T>(task, first + k), start, slopes + start * W + k, inverse_width + start,
+        const int size = int(std::min<std::int64_t>(BLOCK, cells - start));
+        for (int k = 0; k < count; ++k) {
+            cells_of_block<W>(size, Values<T>(task, first + k), start, slopes + start * W + k, inverse_width + start,
                               coefficients<T>(task, first + k) + 4 * start);
         }
     }
@@ -179,6 +182,21 @@ template <class T> void few_sites(const Partition<T>& x, const Ends<T>& ends, T*
     }
 }
 
+// All functions in groups of `together`, at most W, whose slopes stand in W columns.
+template <int W, class T>
+DFStatus construct_groups(const DFTask& task, const T* inverse_width, const SlopeSystem<T>& system,
+                          std::int64_t together, const ThreadServices* services, std::int64_t threads) {
+    const std::int64_t share = task.nx * W, groups = (task.ny + together - 1) / together;
+    const Scratch<T> slopes(threads * share);
+    if (!slopes) return DF_NO_MEMORY;
+    for_each_item(services, groups, threads, [&](std::int64_t group, std::int64_t worker) {
+        const std::int64_t first = group * together;
+        construct<W>(task, inverse_width, first, int(std::min(together, task.ny - first)),
+                     slopes.data() + worker * share, [&](T* chords) { system.template solve<W>(chords); });
+    });
+    return DF_OK;
+}
+
 template <class T> DFStatus natural(const DFTask* task, std::int64_t method, const ThreadServices* services) {
     const bool not_a_knot = task && task->bc_type == DF_BC_NOT_A_KNOT;
     if (DFStatus status =
@@ -191,39 +209,30 @@ template <class T> DFStatus natural(const DFTask* task, std::int64_t method, con
     if (ends.periodic() && !closed_form) {
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
-    const Scratch<T> width(2 * x.cells());
-    if (!width) return DF_NO_MEMORY;
-    T* const inverse_width = width.data() + x.cells();
-    x.widths(0, x.cells(), width.data(), inverse_width);
+    const Scratch<T> weight(x.cells()), inverse_width(x.cells());
+    if (!weight || !inverse_width) return DF_NO_MEMORY;
+    x.widths(0, x.cells(), weight.data(), inverse_width.data());
+    if (x.uniform) std::fill_n(weight.data(), x.cells(), T(1));
     if (closed_form) {
         T slopes[3];
         for (std::int64_t f = 0; f < task->ny; ++f) {
-            construct<1>(*task, inverse_width, f, slopes, [&](T* slopes) { few_sites(x, ends, slopes); });
+            construct<1>(*task, inverse_width.data(), f, 1, slopes, [&](T* slopes) { few_sites(x, ends, slopes); });
         }
         return DF_OK;
     }
-
-    const SlopeSystem<T> system(x, width.data(), ends);
+    const SlopeSystem<T> system(x, weight.data(), ends);
     if (system.status) return system.status;
 
-    constexpr int W = 8;  // functions solved side by side
-    const std::int64_t groups = (task->ny + W - 1) / W, available = thread_count(services, groups);
+    const std::int64_t available = thread_count(services, task->ny);
     const bool worth_threads = x.sites >= 600 || (x.sites >= 300 && available >= 8);
-    const std::int64_t threads = worth_threads ? available : 1, share = x.sites * std::min<std::int64_t>(W, task->ny);
-    const Scratch<T> slopes(threads * share);
-    if (!slopes) return DF_NO_MEMORY;
-    for_each_item(services, groups, threads, [&](std::int64_t group, std::int64_t worker) {
-        const std::int64_t first = group * W, last = std::min(first + W, task->ny);
-        T* own = slopes.data() + worker * share;
-        if (last - first == W) {
-            construct<W>(*task, inverse_width, first, own, [&](T* s) { system.template solve<W>(s); });
-        } else {
-            for (std::int64_t f = first; f < last; ++f) {
-                construct<1>(*task, inverse_width, f, own, [&](T* s) { system.template solve<1>(s); });
-            }
-        }
-    });
-    return DF_OK;
+    const std::int64_t threads = worth_threads ? available : 1;
+    // Up to eight functions are solved side by side, fewer where that keeps more threads busy.
+    const std::int64_t together = std::clamp<std::int64_t>((task->ny + threads - 1) / threads, 1, 8);
+    const auto construct = together > 4   ? construct_groups<8, T>
+                           : together > 2 ? construct_groups<4, T>
+                           : together > 1 ? construct_groups<2, T>
+                                          : construct_groups<1, T>;
+    return construct(*task, inverse_width.data(), system, together, services, threads);
 }
 
 }  // namespace

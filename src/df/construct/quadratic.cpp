@@ -9,16 +9,17 @@ namespace {
 // Each cell is the parabola through its two values and the value in its middle. The first middle is given, each further
 // one makes the slope continuous.
 template <class T> void default_quadratic(const Partition<T>& x, Values<T> y, T middle, T* c) {
+    T inverse_before = 0;  // of the width of the cell before
     for (std::int64_t i = 0; i < x.cells(); ++i, c += 3) {
-        const T width = x.width(i);
+        const T width = x.width(i), inverse = x.inverse_width(i);
         if (i > 0) {
-            const T before = x.width(i - 1);
-            middle =
-                width / 4 * ((y[i - 1] + 3 * y[i]) / before + (3 * y[i] + y[i + 1]) / width) - width / before * middle;
+            const T slopes = (y[i - 1] + 3 * y[i]) * inverse_before + (3 * y[i] + y[i + 1]) * inverse;
+            middle = width / 4 * slopes - width * inverse_before * middle;
         }
         c[0] = y[i];
-        c[1] = (4 * middle - 3 * y[i] - y[i + 1]) / width;
-        c[2] = 2 * (y[i] - 2 * middle + y[i + 1]) / (width * width);
+        c[1] = (4 * middle - 3 * y[i] - y[i + 1]) * inverse;
+        c[2] = 2 * (y[i] - 2 * middle + y[i + 1]) * (inverse * inverse);
+        inverse_before = inverse;
     }
 }
 
