@@ -53,7 +53,7 @@ template <class T> void add(const std::string& name, Binary<T>* f, Range range, 
     });
 }
 
-// The yardstick: f in a loop, compiled with -O3 -march=native.
+// The yardstick: f in a plain loop.
 template <class T, class F> [[gnu::noinline]] void loop(std::int32_t n, const T* a, T* r) {
     for (int i = 0; i < n; ++i) r[i] = F()(a[i]);
 }

@@ -37,6 +37,14 @@ JUV_REAL(NearbyInt, UNARY)  /* the same without the flag */
 JUV_REAL(Frac, UNARY)       /* the fraction, with the sign of a */
 JUV_REAL(Modf, TWO_RESULTS) /* r1 the whole part, r2 the fraction */
 
+/* Exponentials and logarithms */
+JUV_REAL(Exp, UNARY)   /* e^a */
+JUV_REAL(Expm1, UNARY) /* e^a - 1 */
+JUV_REAL(Ln, UNARY)    /* natural logarithm */
+JUV_REAL(Log10, UNARY) /* logarithm to base 10 */
+JUV_REAL(Log1p, UNARY) /* ln(1 + a) */
+JUV_REAL(Pow, BINARY)  /* a^b */
+
 /* Gathering scattered elements into an array, and scattering an array */
 JUV_ALL(PackI, PACK_STRIDE)     /* y[i] = a[i inc] */
 JUV_ALL(PackM, PACK_MASK)       /* y gets the elements of a whose mask entry is not 0 */

@@ -24,7 +24,7 @@
 //   split_pairs, join_pairs      (x0 y0 x1 y1 ...) to (x0 x1 ...), (y0 y1 ...) and back
 //   add_in_order(a, b)           a + b with a's NaN where both are NaNs; multiply_in_order likewise
 //
-// Integers know + - & | ^ and shifts by a number; >> shifts zeros in.
+// Integers know + - & | ^ and shifts by a number; >> keeps the sign.
 #pragma once
 #include <bit>
 
