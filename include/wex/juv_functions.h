@@ -44,6 +44,16 @@ JUV_REAL(Ln, UNARY)    /* natural logarithm */
 JUV_REAL(Log10, UNARY) /* logarithm to base 10 */
 JUV_REAL(Log1p, UNARY) /* ln(1 + a) */
 JUV_REAL(Pow, BINARY)  /* a^b */
+JUV_REAL(Powx, POWER)  /* a^b, with one b for all elements */
+
+/* Roots */
+JUV_REAL(Sqrt, UNARY)    /* the square root */
+JUV_REAL(InvSqrt, UNARY) /* 1 / sqrt(a) */
+JUV_REAL(Cbrt, UNARY)    /* the cube root, negative for negative a */
+JUV_REAL(InvCbrt, UNARY) /* 1 / cbrt(a) */
+JUV_REAL(Pow2o3, UNARY)  /* a^(2/3), the square of the cube root */
+JUV_REAL(Pow3o2, UNARY)  /* a^(3/2) */
+JUV_REAL(Hypot, BINARY)  /* sqrt(a^2 + b^2) without overflow on the way */
 
 /* Gathering scattered elements into an array, and scattering an array */
 JUV_ALL(PackI, PACK_STRIDE)     /* y[i] = a[i inc] */

@@ -15,18 +15,18 @@ inline constexpr auto INVERSE_ROOT = fit<T, TERMS>(-0.07, 0.07, [](quad e) {
     });
 });
 
-// For positive normal x. The relative error is about 2^-13 with 2 terms, 2^-21 with 4 and 2^-29 with 6.
+// For positive normal x, with an error below 3.5 %.
+template <class V> V estimated_reciprocal_root(V x) {
+    if constexpr (V::size == 8)
+        return from_bits(vl(0x5FE6EB50C7B537A9) - (bits(x) >> 1));
+    else
+        return from_bits(vi(0x5F375A86) - (bits(x) >> 1));
+}
+
+// The relative error is about 2^-13 with 2 terms, 2^-21 with 4 and 2^-29 with 6.
 template <int TERMS, class V> V reciprocal_root(V x) {
-    using T = typename V::element;
-    constexpr auto MAGIC = [] {
-        if constexpr (sizeof(T) == 8)
-            return std::int64_t(0x5FE6EB50C7B537A9);
-        else
-            return std::int32_t(0x5F375A86);
-    }();
-    const V y = from_bits(typename V::integer(MAGIC) - (bits(x) >> 1));
-    const V e = fnma(x * y, y, V(1));
-    return fma(y * e, evaluate(INVERSE_ROOT<T, TERMS>, e), y);
+    const V y = estimated_reciprocal_root(x), e = fnma(x * y, y, V(1));
+    return fma(y * e, evaluate(INVERSE_ROOT<typename V::element, TERMS>, e), y);
 }
 
 }  // namespace juv
