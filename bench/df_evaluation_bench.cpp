@@ -1,4 +1,4 @@
-// Search, interpolation and integration on a cubic spline of 2,000 cells, one thread. The yardstick evaluates the same
+// Search, interpolation and integration on a cubic spline of 1,000 cells, one thread. The yardstick evaluates the same
 // spline in a plain loop with the standard library's binary search. Items are sites.
 #include <benchmark/benchmark.h>
 #include <wex/df.h>
@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr int CELLS = 2000, SITES = 10000;
+constexpr int CELLS = 1000, SITES = 10000;
 
 struct Spline {
-    std::vector<double> x, y, c, sites, result;
+    std::vector<double> x, y, c, sites, beyond, result;
     std::vector<std::int64_t> cells;
     double ends[2];
     DFTask* task = nullptr;
@@ -26,6 +26,7 @@ struct Spline {
         for (std::vector<double>* random_numbers : {&y, &c, &sites}) {
             for (double& a : *random_numbers) a = draw(random);
         }
+        for (double site : sites) beyond.push_back(site + 2);
         ends[0] = x.front(), ends[1] = x.back();
         wex_df_kernel_dNewTask1D(&task, CELLS + 1, uniform ? ends : x.data(), partition, 1, y.data(), 0, 0);
         wex_df_kernel_dEditPPSpline1D(task, 4, 0, 0, nullptr, 0, nullptr, c.data(), 0);
@@ -52,7 +53,7 @@ void interpolate(Spline& s) {
                                    nullptr);
 }
 void integrate(Spline& s) {
-    wex_df_kernel_dDFIntegrate1D(s.task, 0, SITES - 1, s.sites.data(), 0, s.sites.data() + 1, 0, nullptr, nullptr,
+    wex_df_kernel_dDFIntegrate1D(s.task, 0, SITES, s.sites.data(), 0, s.beyond.data(), 0, nullptr, nullptr,
                                  s.result.data(), 0, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
                                  nullptr, nullptr);
 }

@@ -82,8 +82,13 @@ template <class T> struct Request {
 
 // Derivative m of the polynomial of order K, or of `order` when K is 0, at distance t from its origin.
 template <int K, class T> T derivative(const T* c, std::int64_t order, T t, std::int64_t m) {
+    const std::int64_t highest = (K ? K : order) - 1;
     T sum = 0;
-    for (std::int64_t i = (K ? K : order) - 1; i >= m; --i) {
+    if (m == 0) {  // the value, which nearly all want
+        for (std::int64_t i = highest; i >= 0; --i) sum = std::fma(sum, t, c[i]);
+        return sum;
+    }
+    for (std::int64_t i = highest; i >= m; --i) {
         T factor = c[i];
         for (std::int64_t j = i; j > i - m; --j) factor *= T(j);
         sum = std::fma(sum, t, factor);
