@@ -20,7 +20,12 @@ template <class T> std::vector<T> arguments(Range range, int seed) {
     std::mt19937 random(seed);
     std::uniform_real_distribution<double> draw(range.low, range.high);
     std::vector<T> x(N);
-    for (T& element : x) element = T(draw(random));
+    for (T& element : x) {
+        if constexpr (std::is_floating_point_v<T>)
+            element = T(draw(random));
+        else
+            element = T(draw(random), draw(random));  // complex
+    }
     return x;
 }
 
@@ -48,7 +53,7 @@ template <class T> void add(const std::string& name, Binary<T>* f, Range range, 
     });
 }
 
-// The yardstick: f in a loop, compiled with -O3 -march=native.
+// The yardstick: f in a plain loop.
 template <class T, class F> [[gnu::noinline]] void loop(std::int32_t n, const T* a, T* r) {
     for (int i = 0; i < n; ++i) r[i] = F()(a[i]);
 }

@@ -1,4 +1,57 @@
-// A short tour of the library on a small data set.
-#include <wex/threads.h>
+// A short tour of the library on small data sets.
+#include <wex/df.h>
+#include <wex/juv.h>
+
 #include <cstdio>
-int main() { std::puts("tour"); }
+
+namespace {
+
+// Vector mathematics: one call computes a function of every element, and tells which elements have no ordinary result.
+void vector_mathematics() {
+    const double distance[] = {120, 42.2, 15, 8}, hours[] = {1.5, 2.25, 0, 0.4};
+    double speed[4];
+
+    _juvSetErrorCallBack([](JuvErrorContext* error) {
+        std::printf("  %s cannot divide element %d, %g by %g: we call that a standstill\n", error->name, error->index,
+                    error->arg1, error->arg2);
+        error->res1 = error->res2 = 0;  // takes the place of the infinite quotient
+        return 0;
+    });
+    std::puts("Vector mathematics: speeds from distances and times");
+    _juvdDiv(4, distance, hours, speed);
+    _juvSetErrorCallBack(nullptr);
+
+    for (int i = 0; i < 4; ++i) std::printf("  %5.1f km in %4.2f h: %5.1f km/h\n", distance[i], hours[i], speed[i]);
+}
+
+// Data fitting: a smooth curve through a few measurements, its values anywhere, and the area below it.
+void data_fitting() {
+    const double hour[] = {0, 6, 10, 14, 18, 24}, degrees[] = {9, 7, 14, 19, 16, 9};
+    double coefficients[5 * 4];  // a cubic polynomial for each cell between two hours
+
+    DFTask* task;
+    wex_df_kernel_dNewTask1D(&task, 6, hour, DF_NO_HINT, 1, degrees, DF_NO_HINT, 0);
+    const double unused = 0;  // a periodic curve, on which tomorrow goes on as today began, needs no condition's value
+    wex_df_kernel_dEditPPSpline1D(task, 4, 0, DF_BC_PERIODIC, &unused, 0, nullptr, coefficients, DF_NO_HINT);
+    wex_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, nullptr);
+
+    const double when[] = {3, 8, 12, 16}, midnight = 0, next = 24;
+    double now[4], sum;
+    wex_df_kernel_dDFInterpolate1D(task, 0, 0, 4, when, DF_NO_HINT, 0, nullptr, nullptr, now, DF_NO_HINT, nullptr,
+                                   nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    wex_df_kernel_dDFIntegrate1D(task, 0, 1, &midnight, DF_NO_HINT, &next, DF_NO_HINT, nullptr, nullptr, &sum,
+                                 DF_NO_HINT, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                 nullptr);
+    wex_df_kernel_DeleteTask(&task);
+
+    std::puts("Data fitting: a day's temperatures from five measurements");
+    for (int i = 0; i < 4; ++i) std::printf("  %2.0f h: %4.1f degrees\n", when[i], now[i]);
+    std::printf("  mean: %4.1f degrees\n", sum / 24);
+}
+
+}  // namespace
+
+int main() {
+    vector_mathematics();
+    data_fitting();
+}

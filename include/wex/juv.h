@@ -121,6 +121,7 @@ void* wex_juv_kernel_SetInterfInputVectorPointer(void* base);
 /* Parameter lists. Element i of the results belongs to element i of the arguments, i = 0 to n - 1. */
 #define JUV_UNARY(T) (int32_t n, const T* a, T* r)
 #define JUV_BINARY(T) (int32_t n, const T* a, const T* b, T* r)
+#define JUV_POWER(T) (int32_t n, const T* a, T b, T* r)
 #define JUV_TWO_RESULTS(T) (int32_t n, const T* a, T* r1, T* r2)
 #define JUV_LINEAR_FRACTION(T) (int32_t n, const T* a, const T* b, T scalea, T shifta, T scaleb, T shiftb, T* r)
 #define JUV_PACK_STRIDE(T) (int32_t n, const T* a, int32_t inc, T* y)

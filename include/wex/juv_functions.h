@@ -15,32 +15,53 @@
 /* clang-format off: comments in one column, whatever is added */
 
 /* Arithmetic */
-JUV_REAL(Add, BINARY)                   /* a + b */
-JUV_REAL(Sub, BINARY)                   /* a - b */
-JUV_REAL(Mul, BINARY)                   /* a b */
-JUV_REAL(Div, BINARY)                   /* a / b */
-JUV_REAL(Sqr, UNARY)                    /* a^2 */
-JUV_REAL(Abs, UNARY)                    /* |a| */
-JUV_REAL(Inv, UNARY)                    /* 1 / a */
+JUV_ALL(Add, BINARY) /* a + b */
+JUV_ALL(Sub, BINARY) /* a - b */
+JUV_ALL(Mul, BINARY) /* a b */
+JUV_ALL(Div, BINARY) /* a / b */
+JUV_REAL(Sqr, UNARY) /* a^2 */
+JUV_REAL(Abs, UNARY) /* |a| */
+JUV_REAL(Inv, UNARY) /* 1 / a */
+
+JUV_REAL(LinearFrac, LINEAR_FRACTION) /* (scalea a + shifta) / (scaleb b + shiftb) */
+JUV_COMPLEX(Conj, UNARY)              /* the conjugate of a */
+JUV_COMPLEX(MulByConj, BINARY)        /* a times the conjugate of b */
 
 /* Rounding to whole numbers */
-JUV_REAL(Ceil, UNARY)                   /* up */
-JUV_REAL(Floor, UNARY)                  /* down */
-JUV_REAL(Trunc, UNARY)                  /* towards zero */
-JUV_REAL(Round, UNARY)                  /* to nearest, halves away from zero */
-JUV_REAL(Rint, UNARY)                   /* to nearest, halves to even; a rounded result raises the inexact flag */
-JUV_REAL(NearbyInt, UNARY)              /* the same without the flag */
-JUV_REAL(Frac, UNARY)                   /* the fraction, with the sign of a */
-JUV_REAL(Modf, TWO_RESULTS)             /* r1 the whole part, r2 the fraction */
+JUV_REAL(Ceil, UNARY)       /* up */
+JUV_REAL(Floor, UNARY)      /* down */
+JUV_REAL(Trunc, UNARY)      /* towards zero */
+JUV_REAL(Round, UNARY)      /* to nearest, halves away from zero */
+JUV_REAL(Rint, UNARY)       /* to nearest, halves to even; a rounded result raises the inexact flag */
+JUV_REAL(NearbyInt, UNARY)  /* the same without the flag */
+JUV_REAL(Frac, UNARY)       /* the fraction, with the sign of a */
+JUV_REAL(Modf, TWO_RESULTS) /* r1 the whole part, r2 the fraction */
 
-/* Roots and fixed powers */
-JUV_REAL(Sqrt, UNARY)                   /* a^(1/2) */
-JUV_REAL(InvSqrt, UNARY)                /* a^(-1/2) */
-JUV_REAL(Cbrt, UNARY)                   /* a^(1/3), negative for negative a */
-JUV_REAL(InvCbrt, UNARY)                /* a^(-1/3), likewise */
-JUV_REAL(Pow2o3, UNARY)                 /* a^(2/3), positive also for negative a */
-JUV_REAL(Pow3o2, UNARY)                 /* a^(3/2) */
-JUV_REAL(Hypot, BINARY)                 /* (a^2 + b^2)^(1/2), right also where the squares overflow */
+/* Exponentials and logarithms */
+JUV_REAL(Exp, UNARY)   /* e^a */
+JUV_REAL(Expm1, UNARY) /* e^a - 1 */
+JUV_REAL(Ln, UNARY)    /* natural logarithm */
+JUV_REAL(Log10, UNARY) /* logarithm to base 10 */
+JUV_REAL(Log1p, UNARY) /* ln(1 + a) */
+JUV_REAL(Pow, BINARY)  /* a^b */
+JUV_REAL(Powx, POWER)  /* a^b, with one b for all elements */
+
+/* Roots */
+JUV_REAL(Sqrt, UNARY)    /* the square root */
+JUV_REAL(InvSqrt, UNARY) /* 1 / sqrt(a) */
+JUV_REAL(Cbrt, UNARY)    /* the cube root, negative for negative a */
+JUV_REAL(InvCbrt, UNARY) /* 1 / cbrt(a) */
+JUV_REAL(Pow2o3, UNARY)  /* a^(2/3), the square of the cube root */
+JUV_REAL(Pow3o2, UNARY)  /* a^(3/2) */
+JUV_REAL(Hypot, BINARY)  /* sqrt(a^2 + b^2) without overflow on the way */
+
+/* Gathering scattered elements into an array, and scattering an array */
+JUV_ALL(PackI, PACK_STRIDE)     /* y[i] = a[i inc] */
+JUV_ALL(PackM, PACK_MASK)       /* y gets the elements of a whose mask entry is not 0 */
+JUV_ALL(PackV, PACK_INDEX)      /* y[i] = a[index[i]] */
+JUV_ALL(UnpackI, UNPACK_STRIDE) /* y[i inc] = a[i] */
+JUV_ALL(UnpackM, UNPACK_MASK)   /* the elements of y whose mask entry is not 0 get those of a */
+JUV_ALL(UnpackV, UNPACK_INDEX)  /* y[index[i]] = a[i] */
 
 /* clang-format on */
 

@@ -28,14 +28,14 @@ template <class Entry> struct KernelTable {
     Kernel* slot[3];
 
     constexpr KernelTable(Kernel* la, Kernel* ha, Kernel* ep) : slot{la, ha, ep} {}
-    constexpr KernelTable(Kernel* la_and_ha, Kernel* ep) : slot{la_and_ha, la_and_ha, ep} {}
+    constexpr KernelTable(Kernel* accurate, Kernel* ep) : slot{accurate, accurate, ep} {}
     constexpr KernelTable(Kernel* all) : slot{all, all, all} {}
 };
 
 }  // namespace juv
 
 // Defines the tables of function F: what an element costs with low accuracy, high accuracy and enhanced performance,
-// then the three kernels. One may serve the first two, or all.
+// then the three kernels, two when the first serves both higher accuracies, or one that serves all.
 #define JUV_KERNELS(F, COST_LA, COST_HA, COST_EP, ...)                                                      \
     extern "C" {                                                                                            \
     [[gnu::visibility("default")]] extern const JuvCostTable wex_juv_kernel_##F##_ctab;                     \

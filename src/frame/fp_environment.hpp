@@ -4,9 +4,20 @@
 #include <fpu_control.h>
 #include <xmmintrin.h>
 
+#include <complex>
+
 #include "frame/state.hpp"
 
 namespace juv {
+
+// x as the arithmetic unit takes it: while subnormals are flushed, a subnormal is a zero of its sign. Code that handles
+// the bits of numbers or computes in software needs this.
+template <class T> T flushed(T x) {
+    T one = 1;
+    asm("" : "+x"(one));  // lest the compiler drops the product
+    return x * one;
+}
+template <class T> std::complex<T> flushed(std::complex<T> x) { return {flushed(x.real()), flushed(x.imag())}; }
 
 class FpEnvironment {
     static constexpr unsigned FLUSH = 0x8040;             // results and arguments
@@ -22,6 +33,9 @@ class FpEnvironment {
 
   public:
     FpEnvironment() { set((current_mode() & DENORMALS) == JUV_FLUSH_DENORMALS_ON ? FLUSH : 0); }
+    // Whatever the mode says, subnormals stay.
+    struct KeepSubnormals {};
+    explicit FpEnvironment(KeepSubnormals) { set(0); }
     ~FpEnvironment() {
         if (changed) _mm_setcsr(callers);
     }

@@ -56,6 +56,7 @@ template <class F> void check(const char* name, F* f) {
     check("EP " #F, _juv##F##_##EP);
 #define CHECK_UNARY CHECK_ELEMENTS
 #define CHECK_BINARY CHECK_ELEMENTS
+#define CHECK_POWER CHECK_ELEMENTS
 #define CHECK_TWO_RESULTS CHECK_ELEMENTS
 #define CHECK_LINEAR_FRACTION CHECK_ELEMENTS
 #define CHECK_PACK_STRIDE(...)

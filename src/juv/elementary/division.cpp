@@ -6,25 +6,37 @@
 namespace juv {
 namespace {
 
-constexpr auto divide = [](auto a, auto b) { return a / b; };
-constexpr auto divide_reporting = [](auto a, auto b, auto& special) {
-    special = b == 0;
+constexpr auto divide = [](auto a, auto b, auto&... special) {
+    ((special = b == 0), ...);
     return a / b;
 };
-constexpr auto invert = [](auto a) { return 1 / a; };
-constexpr auto invert_reporting = [](auto a, auto& special) {
-    special = a == 0;
+constexpr auto invert = [](auto a, auto&... special) {
+    ((special = a == 0), ...);
     return 1 / a;
 };
-
 // The result, infinite or not a number, is right already.
 constexpr auto divided_by_zero = [](auto...) { return Status::singularity; };
 
+// (scalea a + shifta) / (scaleb b + shiftb). An array whose scale is 0 is not read, unless both are.
+template <class T, class... Keep>
+void linear_fraction(std::int32_t n, const T* a, const T* b, T scalea, T shifta, T scaleb, T shiftb, T* r) {
+    FpEnvironment environment{Keep{}...};
+    auto run = [&](auto arrays, auto formula) { compute_all(n, arrays, formula, NoSpecialLanes{}, nullptr); };
+    if (scaleb == 0)
+        run(arrays(a, r), [=](auto x) { return (scalea * x + shifta) / shiftb; });
+    else if (scalea == 0)
+        run(arrays(b, r), [=](auto y) { return shifta / (scaleb * y + shiftb); });
+    else
+        run(arrays(a, b, r), [=](auto x, auto y) { return (scalea * x + shifta) / (scaleb * y + shiftb); });
+}
+
 }  // namespace
 
-JUV_KERNELS(sDiv, 0.673f, 0.901f, 0.394f, kernel<divide_reporting, divided_by_zero, "vsDiv">, kernel<divide>)
-JUV_KERNELS(dDiv, 1.358f, 1.828f, 1.092f, kernel<divide_reporting, divided_by_zero, "vdDiv">)
-JUV_KERNELS(sInv, 0.608f, 0.747f, 0.343f, kernel<invert_reporting, divided_by_zero, "vsInv">, kernel<invert>)
-JUV_KERNELS(dInv, 1.663f, 1.663f, 1.663f, kernel<invert_reporting, divided_by_zero, "vdInv">)
+JUV_KERNELS(sDiv, 0.673f, 0.901f, 0.394f, kernel<divide, divided_by_zero, "vsDiv">, kernel<divide>)
+JUV_KERNELS(dDiv, 1.358f, 1.828f, 1.092f, kernel<divide, divided_by_zero, "vdDiv">)
+JUV_KERNELS(sInv, 0.608f, 0.747f, 0.343f, kernel<invert, divided_by_zero, "vsInv">, kernel<invert>)
+JUV_KERNELS(dInv, 1.663f, 1.663f, 1.663f, kernel<invert, divided_by_zero, "vdInv">)
+JUV_KERNELS(sLinearFrac, 2.323f, 2.323f, 2.323f, linear_fraction<float>)
+JUV_KERNELS(dLinearFrac, 8.953f, 8.953f, 8.953f, linear_fraction<double, FpEnvironment::KeepSubnormals>)
 
 }  // namespace juv

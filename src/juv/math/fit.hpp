@@ -1,42 +1,79 @@
-// Polynomials that the compiler fits to a function:
+// Polynomials that the compiler fits to their functions, in 113-bit arithmetic:
 //
-//   constexpr auto P = fit<double, 6>([](quad h) { return 1 / sqrt_quad(1 - h); }, -0.07, 0.07);
-//   horner(h, P)
+//   constexpr auto P = fit<double, 6>(-0.1, 0.1, [](quad x) { return ...; });      6 coefficients, from x^0 up
+//   vd y = evaluate(P, x);      or horner(P, x)
+//
+// They meet the function in the zeros of a Chebyshev polynomial, which keeps the error within a small factor of the
+// best that so many coefficients can do.
 #pragma once
-#include <numbers>
+#include <utility>
 
-#include "juv/math/polynomial.hpp"
 #include "juv/math/table.hpp"
+#include "juv/simd/simd.hpp"
 
 namespace juv {
 
-// The N coefficients, highest power first, of the polynomial that equals f in the Chebyshev points between low and
-// high. Its largest error is up to three times that of the best polynomial, less than one more coefficient gains.
-template <class T, int N, class F> constexpr std::array<T, N> fit(F f, quad low, quad high) {
-    auto cosine = [](quad x) {
-        quad term = 1, sum = 1;
-        for (int k = 2; k < 40; k += 2) sum += term *= -x * x / (k * (k - 1));
-        return sum;
-    };
-    quad point[N]{}, difference[N]{};  // the divided differences of Newton's form
-    for (int i = 0; i < N; ++i) {
-        point[i] = (low + high + (high - low) * cosine((i + 0.5) * std::numbers::pi / N)) / 2;
-        difference[i] = f(point[i]);
-    }
-    for (int order = 1; order < N; ++order) {
-        for (int i = N - 1; i >= order; --i)
-            difference[i] = (difference[i] - difference[i - 1]) / (point[i] - point[i - order]);
-    }
-    quad c[N]{};
-    for (int i = N - 1; i >= 0; --i) {  // c(x) becomes c(x) (x - point[i]) + difference[i]
-        for (int k = N - 1; k > 0; --k) c[k] = c[k - 1] - point[i] * c[k];
-        c[0] = difference[i] - point[i] * c[0];
-    }
-    return table<T, N>([&](int k) { return c[N - 1 - k]; });
+// The sum of c(i) x^i. For |x| < 0.1 and coefficients that don't grow it has all digits.
+template <class Coefficient> constexpr quad series(quad x, Coefficient c) {
+    quad sum = 0;
+    for (int i = 39; i >= 0; --i) sum = sum * x + c(i);
+    return sum;
 }
 
-template <class V, std::size_t N> V horner(V x, const std::array<typename V::element, N>& coefficients) {
-    return std::apply([&](auto... c) { return horner(x, c...); }, coefficients);
+constexpr quad cos_quad(quad x) {
+    quad term = 1, sum = 1;
+    for (int i = 2; i < 60; i += 2) {
+        term *= -x * x / (i * (i - 1));
+        sum += term;
+    }
+    return sum;
+}
+
+template <class T, std::size_t N, class F> constexpr std::array<T, N> fit(double low, double high, F f) {
+    constexpr quad PI = 3.141592653589793;  // near enough for the places where polynomial and function meet
+    const quad middle = (quad(low) + high) / 2, half = (quad(high) - low) / 2;
+    quad x[N]{}, difference[N]{};
+    for (std::size_t i = 0; i < N; ++i) {
+        x[i] = middle + half * cos_quad(PI * (2 * i + 1) / (2 * N));
+        difference[i] = f(x[i]);
+    }
+    // Newton's form of the polynomial through these points, then multiplied out.
+    for (std::size_t order = 1; order < N; ++order) {
+        for (std::size_t i = N - 1; i >= order; --i) {
+            difference[i] = (difference[i] - difference[i - 1]) / (x[i] - x[i - order]);
+        }
+    }
+    quad c[N]{difference[N - 1]};
+    for (std::size_t k = N - 1; k-- > 0;) {
+        for (std::size_t i = N - 1 - k; i > 0; --i) c[i] = c[i - 1] - x[k] * c[i];
+        c[0] = difference[k] - x[k] * c[0];
+    }
+    std::array<T, N> rounded{};
+    for (std::size_t i = 0; i < N; ++i) rounded[i] = T(c[i]);
+    return rounded;
+}
+
+// The polynomial with coefficients c from x^0 up in the fewest steps, each of which waits for the last.
+template <class V, std::size_t N> V horner(const std::array<typename V::element, N>& c, V x) {
+    V sum = c[N - 1];
+    for (std::size_t i = N - 1; i-- > 0;) sum = fma(sum, x, V(c[i]));
+    return sum;
+}
+
+// The same as a polynomial in x^2 whose coefficients are linear in x: half as
+// many steps wait for each other.
+template <class V, std::size_t N> V evaluate(const std::array<typename V::element, N>& c, V x) {
+    auto linear = [&](std::size_t i) { return i + 1 < N ? fma(V(c[(i + 1) % N]), x, V(c[i])) : V(c[i]); };
+    constexpr std::size_t LAST = (N - 1) / 2;
+    V sum = linear(2 * LAST);
+    if constexpr (LAST > 0) {
+        const V square = x * x;
+        [&]<std::size_t... i>(std::index_sequence<i...>) {
+            ((sum = fma(sum, square, linear(2 * (LAST - 1 - i)))), ...);
+        }
+        (std::make_index_sequence<LAST>{});
+    }
+    return sum;
 }
 
 }  // namespace juv

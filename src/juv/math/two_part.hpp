@@ -27,5 +27,10 @@ template <class T> TwoPart<T> two_product(T a, T b) {
     T product = a * b;
     return {product, fma(a, b, T(0) - product)};
 }
+// c + a b, but for the last bits of lo, for |c| >= 2 |a b| or c = 0.
+template <class T> TwoPart<T> add_product(T c, T a, T b) {
+    T sum = fma(a, b, c);
+    return {sum, fma(a, b, c - sum)};
+}
 
 }  // namespace juv

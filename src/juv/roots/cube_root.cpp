@@ -48,7 +48,7 @@ template <class T, int p> constexpr Table<T, p> TABLE;
 
 // ((1 + d)^(p/3) - 1) / d with N coefficients.
 template <class T, int p, int N>
-constexpr auto SERIES = fit<T, N>([](quad d) { return (thirds<p>(1 + d) - 1) / d; }, 0, quad(1) / Table<T, p>::CELLS);
+constexpr auto SERIES = fit<T, N>(0, 1.0 / Table<T, p>::CELLS, [](quad d) { return (thirds<p>(1 + d) - 1) / d; });
 
 template <int p, int N>
 constexpr auto power = [](auto x) {
@@ -62,7 +62,7 @@ constexpr auto power = [](auto x) {
     const V m = abs(getmant(x)), shifted = fma(getexp(x), V(T(p) / 3), V(SHIFT));
     const auto place = bits(shifted) + (bits(m) >> (FRACTION - std::countr_zero(unsigned(table.CELLS))));
     const V t = lookup(table.t, place), d = fms(lookup(table.c, place), m, V(1));
-    const V result = scale(fma(t * d, horner(d, SERIES<T, p, N>), t), shifted - SHIFT);
+    const V result = scale(fma(t * d, horner(SERIES<T, p, N>, d), t), shifted - SHIFT);
     return p == 2 ? result : copysign(result, x);
 };
 

@@ -12,12 +12,12 @@ template <class V> V guess_inverse_root(V x) {
 
 // 1 / sqrt(1 - h) with N coefficients, for what the guess leaves.
 template <class T, int N>
-constexpr auto CORRECTION = fit<T, N>([](quad h) { return 1 / sqrt_quad(1 - h); }, -0.07, 0.07);
+constexpr auto CORRECTION = fit<T, N>(-0.07, 0.07, [](quad h) { return 1 / sqrt_quad(1 - h); });
 
 // Within 2^-15 for N = 3, 2^-20 for N = 4, 2^-30 for N = 6.
 template <int N, class V> V approximate_inverse_root(V x) {
     const V y = guess_inverse_root(x), h = fnma(x * y, y, V(1));
-    return y * horner(h, CORRECTION<typename V::element, N>);
+    return y * horner(CORRECTION<typename V::element, N>, h);
 }
 
 }  // namespace juv

@@ -29,7 +29,7 @@ constexpr auto inverse_root = [](auto x, auto& special) {
     special = needs_care(x);
     const V y = from_bits(bits(approximate_inverse_root<N>(x)) & typename V::integer(LEADING));
     const V h = fnma(x, y * y, V(1));
-    return fma(y * h, horner(h, 0.375, 0.5), y);
+    return fma(y * h, fma(h, V(0.375), V(0.5)), y);
 };
 template <int N>
 constexpr auto fast_inverse_root = [](auto x, auto& special) {
@@ -41,42 +41,29 @@ constexpr auto inverse_root_of_any = []<class T>(T x, T& r) {
     return x == 0 ? Status::singularity : x < 0 ? Status::domain : Status::ok;
 };
 
-// Where x sqrt(x), or the last digits of it, leave the range of numbers. Zeros do not.
-auto cube_needs_care(auto x) {
+// x sqrt(x) = x s + s (x - s^2) / 2, nearly, where s is the rounded root. Where the second term would be subnormal, or
+// the result infinite, an element needs care; a zero does not.
+constexpr auto cubed_root = [](auto x, auto& special) {
     using T = typename decltype(x)::element;
     constexpr bool DOUBLE = sizeof(T) == 8;
-    return outside(x, T(DOUBLE ? 0x1p-640 : 0x1p-66), T(DOUBLE ? 0x1p682 : 0x1p85)) & ~(bits(x) == 0);
-}
-
-// x sqrt(x) = x s + s (x - s^2) / 2, nearly, where s is the rounded root.
-constexpr auto cubed_root = [](auto x, auto& special) {
-    special = cube_needs_care(x);
+    special = outside(x, T(DOUBLE ? 0x1p-640 : 0x1p-66), T(DOUBLE ? 0x1p682 : 0x1p85)) & ~(bits(x) == 0);
     const auto s = sqrt(x);
     return fma(x, s, fnma(s, s, x) * (s * 0.5));
 };
-template <int N>
-constexpr auto fast_cubed_root = [](auto x, auto& special) {
-    special = cube_needs_care(x);
-    return x * (x * approximate_inverse_root<N>(x));
-};
 constexpr auto cubed_root_of_any = []<class T>(T x, T& r) {
-    // long double takes a subnormal number for what it is, also while the processor flushes them, and so a negative one
-    // for negative. The sum flushes the result.
-    const long double wide = x;
-    r = T(wide * std::sqrt(wide)) + 0;
-    return wide < 0 ? Status::domain : Status::ok;
+    r = T(x * std::sqrt(static_cast<long double>(x)));
+    return x < 0 ? Status::domain : Status::ok;
 };
 
 }  // namespace
 
 JUV_KERNELS(sSqrt, 0.635f, 0.79f, 0.633f, kernel<root, of_negative, "vsSqrt">)
 JUV_KERNELS(dSqrt, 1.428f, 1.795f, 1.031f, kernel<root, of_negative, "vdSqrt">)
-JUV_KERNELS(sInvSqrt, 0.563f, 0.563f, 0.563f, kernel<inverse_root<3>, inverse_root_of_any, "vsInvSqrt">)
+JUV_KERNELS(sInvSqrt, 0.563f, 0.563f, 0.563f, kernel<inverse_root<3>, inverse_root_of_any, "vsInvSqrt">,
+            kernel<fast_inverse_root<3>, inverse_root_of_any, "vsInvSqrt">)
 JUV_KERNELS(dInvSqrt, 1.333f, 1.547f, 0.949f, kernel<inverse_root<4>, inverse_root_of_any, "vdInvSqrt">,
             kernel<fast_inverse_root<6>, inverse_root_of_any, "vdInvSqrt">)
-JUV_KERNELS(sPow3o2, 0.721f, 0.914f, 0.721f, kernel<cubed_root, cubed_root_of_any, "vsPow3o2">,
-            kernel<fast_cubed_root<3>, cubed_root_of_any, "vsPow3o2">)
-JUV_KERNELS(dPow3o2, 1.489f, 1.94f, 1.166f, kernel<cubed_root, cubed_root_of_any, "vdPow3o2">,
-            kernel<fast_cubed_root<6>, cubed_root_of_any, "vdPow3o2">)
+JUV_KERNELS(sPow3o2, 0.721f, 0.914f, 0.721f, kernel<cubed_root, cubed_root_of_any, "vsPow3o2">)
+JUV_KERNELS(dPow3o2, 1.489f, 1.94f, 1.166f, kernel<cubed_root, cubed_root_of_any, "vdPow3o2">)
 
 }  // namespace juv

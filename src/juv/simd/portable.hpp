@@ -132,6 +132,7 @@ using mf = vf::mask;
     JUV_MAP3(V, fma, FMA(x, y, z))                                       \
     JUV_MAP3(V, fms, FMA(x, y, -z))                                      \
     JUV_MAP3(V, fnma, FMA(-x, y, z))                                     \
+    JUV_MAP1(V, operator-, -x)                                           \
     JUV_MAP1(V, sqrt, std::sqrt(x))                                      \
     JUV_MAP2(V, max, x > y ? x : y)                                      \
     JUV_MAP2(V, min, x < y ? x : y)                                      \
@@ -169,20 +170,20 @@ JUV_FLOATING(vf, __builtin_fmaf)
 #undef JUV_FLOATING
 
 // The operations of I = vl and vi, whose elements wrap around as the processor's do: U is their unsigned type.
-#define JUV_INTEGER(I, U)                              \
-    JUV_MAP2(I, operator+, U(x) + U(y))                \
-    JUV_MAP2(I, operator-, U(x) - U(y))                \
-    JUV_MAP2(I, operator&, x& y)                       \
-    JUV_MAP2(I, operator|, x | y)                      \
-    JUV_MAP2(I, operator^, x ^ y)                      \
-    JUV_TEST(I, operator>, x > y)                      \
-    JUV_TEST(I, operator==, x == y)                    \
-    JUV_SELECT(I)                                      \
-    inline I operator<<(I a, int s) {                  \
-        return I::map([=](U x) { return x << s; }, a); \
-    }                                                  \
-    inline I operator>>(I a, int s) {                  \
-        return I::map([=](U x) { return x >> s; }, a); \
+#define JUV_INTEGER(I, U)                                 \
+    JUV_MAP2(I, operator+, U(x) + U(y))                   \
+    JUV_MAP2(I, operator-, U(x) - U(y))                   \
+    JUV_MAP2(I, operator&, x& y)                          \
+    JUV_MAP2(I, operator|, x | y)                         \
+    JUV_MAP2(I, operator^, x ^ y)                         \
+    JUV_TEST(I, operator>, x > y)                         \
+    JUV_TEST(I, operator==, x == y)                       \
+    JUV_SELECT(I)                                         \
+    inline I operator<<(I a, int s) {                     \
+        return I::map([=](U x) { return x << s; }, a);    \
+    }                                                     \
+    inline I operator>>(I a, int s) {                     \
+        return I::map([=](auto x) { return x >> s; }, a); \
     }
 JUV_INTEGER(vl, std::uint64_t)
 JUV_INTEGER(vi, std::uint32_t)

@@ -6,7 +6,7 @@
 // A number stands for a vector of that number. There are two backends with the same results, bit for bit: 512-bit
 // registers, and plain C++ for machines without them and for tools that do not know them.
 //
-//   + - * /                      rounded once each; the compiler never joins them
+//   + - * /                      rounded once each; the compiler never joins them; -a turns the sign bit
 //   fma(a, b, c)                 a b + c, rounded once; fms: a b - c; fnma: c - a b
 //   sqrt abs copysign
 //   max(a, b) min(a, b)          b when one of them is a NaN or both are zero
@@ -24,7 +24,7 @@
 //   split_pairs, join_pairs      (x0 y0 x1 y1 ...) to (x0 x1 ...), (y0 y1 ...) and back
 //   add_in_order(a, b)           a + b with a's NaN where both are NaNs; multiply_in_order likewise
 //
-// Integers know + - & | ^ and shifts by a number; >> shifts zeros in.
+// Integers know + - & | ^ and shifts by a number; >> keeps the sign.
 #pragma once
 #include <bit>
 #include <cstdint>

@@ -1,0 +1,51 @@
+// Cubic cells from the slopes at their ends, and the slopes at the two ends of a spline.
+#pragma once
+#include "df/construct/construction.hpp"
+#include "df/views.hpp"
+
+namespace df {
+
+// The cubic through the values at both ends of a cell with the given slopes there; `chord` is the slope between them.
+template <class T> struct Cubic {
+    T quadratic, cubic;
+    Cubic(T chord, T left_slope, T right_slope, T inverse_width)
+        : quadratic((3 * chord - (2 * left_slope + right_slope)) * inverse_width),
+          cubic((left_slope + right_slope - 2 * chord) * (inverse_width * inverse_width)) {}
+};
+
+// The coefficients of `count` cells, brought together from the arrays in which they were computed.
+template <class T>
+void store_cells(int count, const T* value, const T* slope, const T* quadratic, const T* cubic, T* c) {
+    for (int i = 0; i < count; ++i) {
+        c[4 * i] = value[i];
+        c[4 * i + 1] = slope[i];
+        c[4 * i + 2] = quadratic[i];
+        c[4 * i + 3] = cubic[i];
+    }
+}
+
+// The surroundings of an end, seen from it: the two nearest cells, and the slope at the site between them.
+template <class T> struct EndCells {
+    T width, next_width, chord, next_chord, next_slope;
+    T outward;  // -1 at the left end, 1 at the right end
+};
+
+// The slope at an end with the given condition. Periodic splines are the construction's own matter.
+template <class T> T end_slope(End<T> end, EndCells<T> c) {
+    switch (end.condition) {
+        case Condition::first_derivative:
+            return end.value;
+        case Condition::second_derivative:
+            return T(1.5) * c.chord - T(0.5) * c.next_slope + c.outward * T(0.25) * c.width * end.value;
+        case Condition::not_a_knot: {
+            // The cubic of the end cell, continued, passes through the third site.
+            const T both = c.width + c.next_width;
+            const T parabola_slope = (c.width * c.next_chord + c.next_width * c.chord) / both;
+            return (c.width * parabola_slope + 2 * c.next_width * c.chord - both * c.next_slope) / c.next_width;
+        }
+        default:
+            return (3 * c.chord - c.next_chord) / 2;  // the slopes go on as they went
+    }
+}
+
+}  // namespace df

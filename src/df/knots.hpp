@@ -1,0 +1,45 @@
+// Where the pieces of a quadratic spline with knots meet: one knot between each two neighbouring sites.
+#pragma once
+#include <cmath>
+
+#include "df/views.hpp"
+
+namespace df {
+
+template <class T> class Knots {
+    const Partition<T>& x;
+    const T* ic;
+    bool uniform;
+
+  public:
+    Knots(const DFTask& task, const Partition<T>& x)
+        : x(x),
+          ic(static_cast<const T*>(task.ic)),
+          uniform((task.ic_type & DF_IC_UNIFORM_KNOTS) == DF_IC_UNIFORM_KNOTS) {}
+
+    // The knot between the sites i - 1 and i, 1 <= i < nx: listed, on a grid from ic[0] to ic[1], or halfway.
+    T operator[](std::int64_t i) const {
+        if (!ic) return T(0.5) * (x[i - 1] + x[i]);
+        if (!uniform) return ic[i];
+        return i == 1 ? ic[0] : i == x.sites - 1 ? ic[1] : ic[0] + T(i - 1) * ((ic[1] - ic[0]) / T(x.sites - 2));
+    }
+
+    // Whether each knot lies between its sites, and a list begins and ends with the partition. For a uniform partition
+    // the last entry may be its stored right end, and rounding of the ends is forgiven.
+    bool valid() const {
+        if (!ic) return true;
+        if (!uniform) {
+            const T tolerance = !x.uniform ? T(0) : sizeof(T) == 8 ? T(0x1p-40) : T(0x1p-12);
+            auto meets = [&](T knot, T site) { return std::abs(knot - site) <= tolerance; };
+            const T last = ic[x.sites];
+            if (!meets(ic[0], x.first()) || !(meets(last, x[x.sites - 1]) || last == x.last())) return false;
+        }
+        for (std::int64_t i = 1; i < x.sites; ++i) {
+            const T knot = (*this)[i];
+            if (!(x[i - 1] < knot && knot < x[i])) return false;
+        }
+        return true;
+    }
+};
+
+}  // namespace df

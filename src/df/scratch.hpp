@@ -1,0 +1,32 @@
+// Memory from the core library: for the arrays that a task owns, and working memory of one call.
+#pragma once
+#include <cstddef>
+#include <cstdint>
+
+#include "core/core.h"
+
+namespace df {
+
+// Room for `count` elements, or null when there is none, also when their size in bytes cannot be told.
+template <class T> T* allocate(std::int64_t count) {
+    constexpr std::uint64_t MOST = PTRDIFF_MAX / sizeof(T);
+    if (std::uint64_t(count) > MOST) return nullptr;
+    return static_cast<T*>(wex_serv_allocate(std::size_t(count) * sizeof(T), 128));
+}
+
+// Room for `count` elements, released at the end of the scope. False when there is no memory.
+template <class T> class Scratch {
+    T* elements;
+
+  public:
+    explicit Scratch(std::int64_t count) : elements(allocate<T>(count)) {}
+    ~Scratch() { wex_serv_deallocate(elements); }
+    Scratch(const Scratch&) = delete;
+    Scratch& operator=(const Scratch&) = delete;
+
+    explicit operator bool() const { return elements; }
+    T* data() const { return elements; }
+    T& operator[](std::int64_t i) const { return elements[i]; }
+};
+
+}  // namespace df

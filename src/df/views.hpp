@@ -1,0 +1,59 @@
+// A task's data as a computation reads them, whatever way they are stored.
+#pragma once
+#include <cmath>
+
+#include "df/task.hpp"
+
+namespace df {
+
+// The sites: listed, or evenly spaced between two ends. Cell i lies between the sites i and i + 1.
+template <class T> class Partition {
+    const T* x;
+    T step, inverse_step;
+
+  public:
+    std::int64_t sites;
+    bool uniform;
+
+    Partition(const T* x, std::int64_t sites, bool uniform)
+        : x(x), step((x[1] - x[0]) / T(sites - 1)), inverse_step(1 / step), sites(sites), uniform(uniform) {}
+    explicit Partition(const DFTask& task)
+        : Partition(static_cast<const T*>(task.x), task.nx, uniform_partition(task)) {}
+
+    std::int64_t cells() const { return sites - 1; }
+    T first() const { return x[0]; }
+    T last() const { return uniform ? x[1] : x[sites - 1]; }
+    T operator[](std::int64_t i) const { return uniform ? std::fma(T(i), step, x[0]) : x[i]; }
+    T width(std::int64_t cell) const { return uniform ? step : x[cell + 1] - x[cell]; }
+    T inverse_width(std::int64_t cell) const { return uniform ? inverse_step : 1 / (x[cell + 1] - x[cell]); }
+    // From site i to site j.
+    T span(std::int64_t i, std::int64_t j) const { return uniform ? T(j - i) * step : x[j] - x[i]; }
+
+    // The widths of `count` cells and their reciprocals, in loops that the compiler makes vectors of.
+    void widths(std::int64_t cell, std::int64_t count, T* width, T* inverse) const {
+        if (uniform) {
+            for (std::int64_t i = 0; i < count; ++i) width[i] = step, inverse[i] = inverse_step;
+        } else {
+            for (std::int64_t i = 0; i < count; ++i) width[i] = x[cell + i + 1] - x[cell + i];
+            for (std::int64_t i = 0; i < count; ++i) inverse[i] = 1 / width[i];
+        }
+    }
+};
+
+// The values of one function at the sites.
+template <class T> struct Values {
+    const T* first;
+    std::int64_t stride;
+
+    Values(const DFTask& task, std::int64_t function)
+        : first(static_cast<const T*>(task.y[values_by_site(task) ? 0 : function]) +
+                (values_by_site(task) ? function : 0)),
+          stride(values_by_site(task) ? task.ny : 1) {}
+    T operator[](std::int64_t i) const { return first[i * stride]; }
+};
+
+template <class T> T* coefficients(const DFTask& task, std::int64_t function) {
+    return static_cast<T*>(task.coefficients[function]);
+}
+
+}  // namespace df

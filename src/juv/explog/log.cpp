@@ -1,0 +1,76 @@
+// Logarithms: natural, to base 10, and ln(1 + x).
+#include "frame/dispatch.hpp"
+#include "juv/explog/logarithm.hpp"
+#include "juv/kernel.hpp"
+
+namespace juv {
+namespace {
+
+// Positive normal numbers.
+template <class V> typename V::mask ordinary(V x) {
+    using L = std::numeric_limits<typename V::element>;
+    return (x >= L::min()) & (x < L::infinity());
+}
+
+template <const quad& FACTOR>
+constexpr auto exact = [](auto x, auto& special) {
+    special = ~ordinary(x);
+    return exact_logarithm<FACTOR>(Reduced(x));
+};
+template <const quad& FACTOR, int TERMS>
+constexpr auto fast = [](auto x, auto& special) {
+    special = ~ordinary(x);
+    const Reduced y(x);
+    return fast_logarithm<FACTOR, TERMS>(y, y.r);
+};
+
+// The scalar function `log` with the statuses of a logarithm that is infinite for x = POLE.
+template <int POLE, bool REPORTS_POLE = true> constexpr auto checked(auto log) {
+    return [=](auto x, auto& r) {
+        r = x < POLE ? (x - x) / (x - x) : log(x);
+        return x < POLE ? Status::domain : x == POLE && REPORTS_POLE ? Status::singularity : Status::ok;
+    };
+}
+constexpr auto ln = checked<0>([](auto x) { return std::log(x); });
+constexpr auto ln_silent = checked<0, false>([](auto x) { return std::log(x); });
+constexpr auto log10 = checked<0>([](auto x) { return std::log10(x); });
+constexpr auto log1p = checked<-1>([](auto x) { return std::log1p(x); });
+
+// 1 + x in two parts, of which the low one corrects r.
+template <class V> struct OnePlus {
+    TwoPart<V> sum;
+    Reduced<V> reduced;
+    V tail;
+
+    OnePlus(V x, typename V::mask& special)
+        : sum(fast_two_sum(max(V(1), x), min(V(1), x))), reduced(sum.hi), tail(reduced.gain(sum.lo)) {
+        special = ~((x > -1) & (x < std::numeric_limits<typename V::element>::max() / 4));
+    }
+};
+constexpr auto exact_1p = [](auto x, auto& special) {
+    const OnePlus y(x, special);
+    // ln(1 + r + tail) = ln(1 + r) + tail (1 - r + ...)
+    return copysign(exact_logarithm<NATURAL>(y.reduced, fnma(y.tail, y.reduced.r, y.tail)), x);
+};
+template <int TERMS>
+constexpr auto fast_1p = [](auto x, auto& special) {
+    const OnePlus y(x, special);
+    return copysign(fast_logarithm<NATURAL, TERMS>(y.reduced, y.reduced.r + y.tail), x);
+};
+
+}  // namespace
+
+JUV_KERNELS(sLn, 1.043f, 1.572f, 0.908f, kernel<fast<NATURAL, 3>, ln, "vsLn">, kernel<exact<NATURAL>, ln, "vsLn">,
+            kernel<fast<NATURAL, 1>, ln_silent, "vsLn">)
+JUV_KERNELS(dLn, 2.783f, 3.11f, 2.191f, kernel<fast<NATURAL, 8>, ln, "vdLn">, kernel<exact<NATURAL>, ln, "vdLn">,
+            kernel<fast<NATURAL, 4>, ln, "vdLn">)
+JUV_KERNELS(sLog10, 1.043f, 1.828f, 0.95f, kernel<fast<DECIMAL, 3>, log10, "vsLog10">,
+            kernel<exact<DECIMAL>, log10, "vsLog10">, kernel<fast<DECIMAL, 1>, log10, "vsLog10">)
+JUV_KERNELS(dLog10, 2.827f, 3.17f, 2.176f, kernel<fast<DECIMAL, 8>, log10, "vdLog10">,
+            kernel<exact<DECIMAL>, log10, "vdLog10">, kernel<fast<DECIMAL, 4>, log10, "vdLog10">)
+JUV_KERNELS(sLog1p, 2.207f, 2.26f, 1.763f, kernel<fast_1p<3>, log1p, "vsLog1p">, kernel<exact_1p, log1p, "vsLog1p">,
+            kernel<fast_1p<1>, log1p, "vsLog1p">)
+JUV_KERNELS(dLog1p, 3.32f, 4.335f, 2.721f, kernel<fast_1p<8>, log1p, "vdLog1p">, kernel<exact_1p, log1p, "vdLog1p">,
+            kernel<fast_1p<4>, log1p, "vdLog1p">)
+
+}  // namespace juv

@@ -1,0 +1,37 @@
+// a^b = 2^(b log2 a) for positive normal a, and everything else by the standard library's function.
+#pragma once
+#include "frame/errors.hpp"
+#include "juv/explog/exponential.hpp"
+#include "juv/explog/logarithm.hpp"
+
+namespace juv {
+
+// Lanes with an ordinary base whose result 2^t is a normal number. Infinities and NaNs in b make t such.
+template <class V> typename V::mask ordinary_power(V a, V t) {
+    using L = std::numeric_limits<typename V::element>;
+    return (a >= L::min()) & (a < L::infinity()) & (abs(t) <= L::max_exponent - 3);
+}
+
+inline constexpr auto exact_power = [](auto a, auto b, auto& special) {
+    const TwoPart log = binary_logarithm(Reduced(a));
+    const auto t = log.hi * b;
+    special = ~ordinary_power(a, t);
+    return power_of_2(TwoPart{t, fma(log.lo, b, fms(log.hi, b, t))}).exact();
+};
+inline constexpr auto fast_power = [](auto a, auto b, auto& special) {
+    using V = decltype(a);
+    constexpr bool DOUBLE = sizeof(typename V::element) == 8;
+    const Reduced<V> x(a);
+    const V t = fast_logarithm < BINARY, DOUBLE ? 6 : 2 > (x, x.r) * b;
+    special = ~ordinary_power(a, t);
+    return power_of_2(TwoPart<V>{t, 0}).template fast < DOUBLE ? 3 : 1 > ();
+};
+
+// Overflow and underflow are no failures here.
+inline constexpr auto any_power = [](auto a, auto b, auto& r) {
+    r = std::pow(a, b);
+    const bool pole = a == 0 && b < 0, undefined = a < 0 && std::isfinite(a) && std::isfinite(b) && b != std::trunc(b);
+    return pole || undefined ? Status::domain : Status::ok;
+};
+
+}  // namespace juv

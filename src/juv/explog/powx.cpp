@@ -1,0 +1,84 @@
+// Powers with one exponent for all elements. Some exponents have a function of their own, or need only products.
+#include <algorithm>
+
+#include "frame/dispatch.hpp"
+#include "juv/explog/power.hpp"
+#include "juv/kernel.hpp"
+
+namespace juv {
+namespace {
+
+// The entries of a function, in the order of its table.
+template <class T> using Entries = void (*const[3])(std::int32_t, const T*, T*);
+
+template <class T> struct Special;
+#define JUV_SPECIAL(T, t, LA, EP)                                                                             \
+    template <> struct Special<T> {                                                                           \
+        static constexpr Entries<T> INV{_juv##t##Inv_##LA, _juv##t##Inv, _juv##t##Inv_##EP};                  \
+        static constexpr Entries<T> SQRT{_juv##t##Sqrt_##LA, _juv##t##Sqrt, _juv##t##Sqrt_##EP};              \
+        static constexpr Entries<T> INV_SQRT{_juv##t##InvSqrt_##LA, _juv##t##InvSqrt, _juv##t##InvSqrt_##EP}; \
+        static constexpr Entries<T> POW3O2{_juv##t##Pow3o2_##LA, _juv##t##Pow3o2, _juv##t##Pow3o2_##EP};      \
+        static constexpr auto CBRT = _juv##t##Cbrt_##EP, INV_CBRT = _juv##t##InvCbrt_##EP,                    \
+                              POW2O3 = _juv##t##Pow2o3_##EP;                                                  \
+    };
+JUV_SPECIAL(float, s, 21, 11)
+JUV_SPECIAL(double, d, 50, 26)
+#undef JUV_SPECIAL
+
+enum Slot { LA, HA, EP };
+
+// a^b for b = 1 to 4
+template <class T> void product(std::int32_t n, const T* a, T b, T* r) {
+    if (b == 1) {
+        std::copy_n(a, n, r);  // bit for bit
+        return;
+    }
+    FpEnvironment environment;
+    auto run = [&](auto formula) { compute_all(n, arrays(a, r), formula, NoSpecialLanes{}, nullptr); };
+    if (b == 2)
+        run([](auto x) { return x * x; });
+    else if (b == 3)
+        run([](auto x) { return x * x * x; });
+    else
+        run([](auto x) { return x * x * x * x; });
+}
+
+// Serves the exponents that need no logarithm. The less accurate the kernel, the more they are.
+template <Slot SLOT, class T> bool special_exponent(std::int32_t n, const T* a, T b, T* r) {
+    using S = Special<T>;
+    const std::pair<T, void (*)(std::int32_t, const T*, T*)> FUNCTIONS[] = {
+        {-1, S::INV[SLOT]},  {0.5, S::SQRT[SLOT]},     {-0.5, S::INV_SQRT[SLOT]}, {1.5, S::POW3O2[SLOT]},
+        {T(1) / 3, S::CBRT}, {T(-1) / 3, S::INV_CBRT}, {T(2) / 3, S::POW2O3}};
+    for (int i = 0; i < (SLOT == EP ? 7 : 4); ++i) {
+        if (b == FUNCTIONS[i].first) return FUNCTIONS[i].second(n, a, r), true;
+    }
+    const T size = std::abs(b);
+    const bool has_product = SLOT == HA ? b == 1 || b == 2 : size == 1 || size == 2 || size == 3 || size == 4;
+    if (!has_product) return false;
+    product(n, a, size, r);
+    if (b < 0) S::INV[HA](n, r, r);
+    return true;
+}
+
+template <Slot SLOT, Name name, class T> void power_kernel(std::int32_t n, const T* a, T b, T* r) {
+    if (special_exponent<SLOT>(n, a, b, r)) return;
+    FpEnvironment environment;
+    compute_all(
+        n, arrays(a, r),
+        [b](auto x, auto&... special) {
+            if constexpr (SLOT == EP)
+                return fast_power(x, decltype(x)(b), special...);
+            else
+                return exact_power(x, decltype(x)(b), special...);
+        },
+        [b](T x, T& y) { return any_power(x, flushed(b), y); }, name.text);
+}
+
+}  // namespace
+
+JUV_KERNELS(sPowx, 6.619f, 6.744f, 2.607f, power_kernel<LA, "vsPowx">, power_kernel<HA, "vsPowx">,
+            power_kernel<EP, "vsPowx">)
+JUV_KERNELS(dPowx, 11.89f, 13.957f, 6.369f, power_kernel<LA, "vdPowx">, power_kernel<HA, "vdPowx">,
+            power_kernel<EP, "vdPowx">)
+
+}  // namespace juv

@@ -1,0 +1,58 @@
+// Complex numbers in vectors: plain arithmetic, and the means to do better than plain.
+#pragma once
+#include <limits>
+
+#include "juv/math/two_part.hpp"
+#include "juv/simd/simd.hpp"
+
+namespace juv {
+
+template <class V> ComplexVector<V> operator+(ComplexVector<V> a, ComplexVector<V> b) {
+    return {a.re + b.re, a.im + b.im};
+}
+template <class V> ComplexVector<V> operator-(ComplexVector<V> a, ComplexVector<V> b) {
+    return {a.re - b.re, a.im - b.im};
+}
+// One product of each part is rounded: a part that nearly cancels loses digits.
+template <class V> ComplexVector<V> operator*(ComplexVector<V> a, ComplexVector<V> b) {
+    return {fms(a.re, b.re, a.im * b.im), fma(a.re, b.im, a.im * b.re)};
+}
+template <class V> ComplexVector<V> conj(ComplexVector<V> a) { return {a.re, -a.im}; }
+
+template <class V> typename V::mask has_infinity(ComplexVector<V> a) {
+    const V infinity = std::numeric_limits<typename V::element>::infinity();
+    return (abs(a.re) == infinity) | (abs(a.im) == infinity);
+}
+// Lanes with a part that is infinite or not a number.
+template <class V> typename V::mask not_finite(ComplexVector<V> a) { return isnan(a.re - a.re) | isnan(a.im - a.im); }
+
+// f of single-precision numbers computed in double precision, where the product of two parts is exact.
+template <class F> vc in_double(vc a, vc b, F f) {
+    auto a_re = widen(a.re), a_im = widen(a.im), b_re = widen(b.re), b_im = widen(b.im);
+    vz low = f(vz{a_re[0], a_im[0]}, vz{b_re[0], b_im[0]});
+    vz high = f(vz{a_re[1], a_im[1]}, vz{b_re[1], b_im[1]});
+    return {narrow(std::array{low.re, high.re}), narrow(std::array{low.im, high.im})};
+}
+
+// Lanes with a part so large or so small that products of four such parts, or their rounding errors, leave the range.
+inline md beyond_products(vz a) {
+    auto safe = [](vd part) {
+        vd size = abs(part);
+        return (size < 0x1p450) & ((size >= 0x1p-450) | (size == 0.0));
+    };
+    return md(~(safe(a.re) & safe(a.im)));
+}
+
+// a b + c d in two parts, however much cancels. No argument may lie beyond products.
+inline TwoPart<vd> sum_of_products(vd a, vd b, vd c, vd d) {
+    auto [p, p_error] = two_product(a, b);
+    auto [q, q_error] = two_product(c, d);
+    auto sum = two_sum(p, q), errors = two_sum(p_error, q_error);
+    auto [hi, lo] = fast_two_sum(sum.hi, errors.hi);
+    // A zero keeps the sign that the sum of the products has.
+    return {select(hi == sum.hi, sum.hi, hi), lo + (sum.lo + errors.lo)};
+}
+// The two parts as one number; nothing to add leaves the sign of a zero alone.
+inline vd rounded(TwoPart<vd> x) { return select(x.lo == 0.0, x.hi, x.hi + x.lo); }
+
+}  // namespace juv

@@ -1,0 +1,403 @@
+// Cell search, interpolation and integration against an oracle written from the definitions, in long double.
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <random>
+
+#include "df/fixture.hpp"
+
+namespace {
+
+template <class T> struct Evaluation;
+#define DF_EVALUATION(T, t)                                                            \
+    template <> struct Evaluation<T> {                                                 \
+        static constexpr auto interpolate = wex_df_kernel_##t##DFInterpolate1D;        \
+        static constexpr auto integrate = wex_df_kernel_##t##DFIntegrate1D;            \
+        static constexpr auto search = wex_df_kernel_##t##DFSearch1D;                  \
+        static constexpr auto user_search_32 = wex_df_kernel_##t##DFUserDefSearch1D32; \
+    };
+DF_EVALUATION(double, d)
+DF_EVALUATION(float, s)
+
+enum Class { LINEAR, QUADRATIC, CUBIC, KNOTS, QUINTIC, STEP_RIGHT, STEP_LEFT };
+constexpr int ORDER[] = {2, 3, 4, 3, 6, 0, 0}, TYPE[] = {0, 0, 0, 1, 0, DF_STEP_RIGHT, DF_STEP_LEFT};
+
+// A task with made-up coefficients, and what it means.
+template <class T> struct Model {
+    static constexpr int FUNCTIONS = 2;
+    Class kind;
+    bool uniform;
+    std::vector<T> x, ends, y, c, ic;
+    Task task;
+
+    Model(Class kind, int nx, bool uniform, std::int64_t xhint = 0) : kind(kind), uniform(uniform) {
+        std::mt19937 random(nx);
+        auto draw = [&] { return T(std::uniform_real_distribution(-1.0, 1.0)(random)); };
+        const T step = T(0.25);  // exact, also after multiplication: breakpoints are where the definition has them
+        for (int i = 0; i < nx; ++i) x.push_back(uniform ? 1 + step * i : T(i + 0.3 * draw()));
+        ends = {x.front(), x.back()};
+        for (int i = 0; i < nx * FUNCTIONS; ++i) y.push_back(draw());
+        for (int i = 0; i < nx * FUNCTIONS * 6; ++i) c.push_back(draw());
+        for (int i = 0; i <= nx; ++i) ic.push_back(i == 0 ? x[0] : i == nx ? x.back() : (x[i - 1] * 2 + x[i]) / 3);
+        EXPECT_EQ(Entries<T>::new_task(&task.task, nx, uniform ? ends.data() : x.data(),
+                                       uniform ? std::int64_t(DF_UNIFORM_PARTITION) : xhint, FUNCTIONS, y.data(), 0, 1),
+                  DF_OK);
+        const bool knots = kind == KNOTS;
+        EXPECT_EQ(Entries<T>::edit_spline(task, ORDER[kind], TYPE[kind], 0, nullptr, knots ? DF_IC_KNOTS : 0,
+                                          knots ? ic.data() : nullptr, c.data(), 0),
+                  DF_OK);
+    }
+
+    std::int64_t nx() const { return std::int64_t(x.size()); }
+    std::int64_t cell(T s) const {
+        return s == x.back() ? nx() - 1 : std::upper_bound(x.begin(), x.end(), s) - x.begin();
+    }
+    std::int64_t piece(long double s) const {
+        const std::int64_t k =
+            std::clamp<std::int64_t>(std::upper_bound(x.begin(), x.end(), s) - x.begin() - 1, 0, nx() - 2);
+        switch (kind) {
+            case KNOTS:
+                return k + (s >= ic[k + 1]);
+            case STEP_RIGHT:
+                return std::min<std::int64_t>(std::lower_bound(x.begin(), x.end(), s) - x.begin(), nx() - 1);
+            case STEP_LEFT:
+                return s >= x.back() ? nx() - 1 : k;
+            default:
+                return k;
+        }
+    }
+    long double value(int f, long double s, int derivative) const {
+        const std::int64_t p = piece(s), order = ORDER[kind];
+        if (order == 0) return derivative == 0 ? y[f * nx() + p] : 0;
+        const T* a = &c[f * (kind == KNOTS ? nx() : nx() - 1) * order + p * order];
+        long double sum = 0;
+        for (std::int64_t i = order - 1; i >= derivative; --i) {
+            long double factor = a[i];
+            for (std::int64_t j = i; j > i - derivative; --j) factor *= j;
+            sum = sum * (s - x[p]) + factor;
+        }
+        return sum;
+    }
+    // Exact for each stretch between breakpoints and knots: Gauss' rule with four points.
+    long double integral(int f, T from, T to) const {
+        if (to < from) return -integral(f, to, from);
+        std::vector<long double> stops = {from, to};
+        for (const std::vector<T>* breaks : {&x, &ic}) {
+            std::ranges::copy_if(*breaks, std::back_inserter(stops), [&](T s) { return s > from && s < to; });
+        }
+        std::ranges::sort(stops);
+        long double sum = 0;
+        for (std::size_t i = 1; i < stops.size(); ++i) {
+            const long double middle = (stops[i - 1] + stops[i]) / 2, half = (stops[i] - stops[i - 1]) / 2;
+            for (auto [node, weight] :
+                 {std::pair(0.861136311594052575223946488892809505L, 0.347854845137453857373063949221999407L),
+                  std::pair(0.339981043584856264802665759103244687L, 0.652145154862546142626936050778000593L)}) {
+                sum += half * weight * (value(f, middle - half * node, 0) + value(f, middle + half * node, 0));
+            }
+        }
+        return sum;
+    }
+
+    // Sites on every breakpoint, between them, and outside both ends.
+    std::vector<T> sites(int n) const {
+        std::mt19937 random(n);
+        std::vector<T> s(n);
+        for (int i = 0; i < n; ++i) {
+            const T width = x.back() - x.front();
+            s[i] = i < nx() ? x[i] : T(x.front() + width * std::uniform_real_distribution(-0.1, 1.1)(random));
+        }
+        std::ranges::shuffle(s, random);
+        return s;
+    }
+};
+
+template <class T> struct EvaluationTest : testing::Test {
+    static constexpr double UNIT = std::numeric_limits<T>::epsilon();
+    static void expect_near(T result, long double exact, double scale, const char* what, T at) {
+        ASSERT_NEAR(result, double(exact), 16 * UNIT * (scale + std::abs(double(exact)))) << what << " at " << at;
+    }
+};
+using Precisions = testing::Types<double, float>;
+TYPED_TEST_SUITE(EvaluationTest, Precisions);
+
+TYPED_TEST(EvaluationTest, EveryMethodFindsTheCell) {
+    using T = TypeParam;
+    struct Case {
+        int nx;
+        bool uniform;
+        std::int64_t xhint, site_hint;
+        std::vector<T> data_hint;
+    };
+    for (int nx : {2, 5, 300, 20000}) {
+        for (const Case& c : {Case{nx, true, 0, 0, {}}, Case{nx, false, DF_QUASI_UNIFORM_PARTITION, 0, {}},
+                              Case{nx, false, 0, DF_SORTED_SITES, {}}, Case{nx, false, 0, 0, {0, 1, 0, 0, T(nx / 2)}},
+                              Case{nx, false, 0, 0, {}}}) {
+            const Model<T> model(LINEAR, nx, c.uniform, c.xhint);
+            std::vector<T> sites = model.sites(nx < 1000 ? 5000 : 257);
+            sites.push_back(INFINITY);
+            sites.push_back(-INFINITY);
+            if (c.site_hint) std::ranges::sort(sites);
+            std::vector<std::int64_t> cells(sites.size());
+            ASSERT_EQ(Evaluation<T>::search(model.task, 0, sites.size(), sites.data(), c.site_hint,
+                                            c.data_hint.empty() ? nullptr : c.data_hint.data(), cells.data(), nullptr,
+                                            nullptr, &THREADS),
+                      DF_OK);
+            for (std::size_t i = 0; i < sites.size(); ++i) {
+                ASSERT_EQ(cells[i], model.cell(sites[i]))
+                    << "nx " << nx << ", uniform " << c.uniform << ", site " << sites[i];
+            }
+        }
+    }
+}
+
+TYPED_TEST(EvaluationTest, ValuesAndDerivatives) {
+    using T = TypeParam;
+    for (Class kind : {LINEAR, QUADRATIC, CUBIC, KNOTS, QUINTIC, STEP_RIGHT, STEP_LEFT}) {
+        for (bool uniform : {false, true}) {
+            for (int nx : {2, 7}) {
+                const Model<T> model(kind, nx, uniform);
+                for (int n : {1, 255, 257, 4097}) {
+                    const std::vector<T> sites = model.sites(n);
+                    const std::int64_t orders[] = {1, 0, 1};  // value and second derivative
+                    std::vector<T> r(n * 2 * 2, T(99));
+                    ASSERT_EQ(
+                        Evaluation<T>::interpolate(model.task, 0, 0, n, sites.data(), 0, 3, orders, nullptr, r.data(),
+                                                   DF_BY_SITE_DERIVATIVE_FUNCTION, nullptr, nullptr, nullptr, nullptr,
+                                                   nullptr, nullptr, nullptr, nullptr, nullptr, &THREADS),
+                        DF_OK);
+                    for (int i = 0; i < n; ++i) {
+                        for (int f = 0; f < 2; ++f) {
+                            this->expect_near(r[i * 4 + f], model.value(f, sites[i], 0), 10, "value", sites[i]);
+                            this->expect_near(r[i * 4 + 2 + f], model.value(f, sites[i], 2), 40, "second derivative",
+                                              sites[i]);
+                        }
+                    }
+                }
+            }
+        }
+    }
+}
+
+TYPED_TEST(EvaluationTest, Integrals) {
+    using T = TypeParam;
+    for (Class kind : {LINEAR, QUADRATIC, CUBIC, KNOTS, QUINTIC, STEP_RIGHT, STEP_LEFT}) {
+        for (bool uniform : {false, true}) {
+            for (int nx : {2, 7}) {
+                const Model<T> model(kind, nx, uniform);
+                for (int n : {129, 4100}) {
+                    const std::vector<T> left = model.sites(n), right = model.sites(n + 1);
+                    std::vector<T> r(n * 2);
+                    ASSERT_EQ(Evaluation<T>::integrate(model.task, 0, n, left.data(), 0, right.data(), 0, nullptr,
+                                                       nullptr, r.data(), DF_BY_FUNCTION, nullptr, nullptr, nullptr,
+                                                       nullptr, nullptr, nullptr, nullptr, nullptr, &THREADS),
+                              DF_OK);
+                    for (int i = 0; i < n; ++i) {
+                        this->expect_near(r[n + i], model.integral(1, left[i], right[i]), 20, "integral", left[i]);
+                    }
+                }
+            }
+        }
+    }
+}
+
+// Each value comes to its place in the four orders of results, also with evenly spaced sites that are generated.
+TYPED_TEST(EvaluationTest, Layouts) {
+    using T = TypeParam;
+    const Model<T> model(CUBIC, 5, false);
+    constexpr int N = 300, D = 2, F = 2;
+    const T ends[] = {0, 4};
+    const std::int64_t orders[] = {1, 1};
+    struct Case {
+        std::int64_t hint, f, i, k;
+    };
+    for (Case c : {Case{0, N * D, D, 1}, Case{16, N * D, D, 1}, Case{32, N * D, 1, N}, Case{256, D, F * D, 1},
+                   Case{512, 1, F * D, F}}) {
+        std::vector<T> r(N * D * F);
+        ASSERT_EQ(Evaluation<T>::interpolate(model.task, 0, 0, N, ends, DF_UNIFORM_SITES, 2, orders, nullptr, r.data(),
+                                             c.hint, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                             nullptr, nullptr, nullptr),
+                  DF_OK);
+        for (int f = 0; f < F; ++f) {
+            for (int i = 0; i < N; ++i) {
+                const T site = std::fma(T(i), (ends[1] - ends[0]) / T(N - 1), ends[0]);
+                for (int k = 0; k < D; ++k) {
+                    this->expect_near(r[f * c.f + i * c.i + k * c.k], model.value(f, site, k), 40, "layout", T(c.hint));
+                }
+            }
+        }
+    }
+}
+
+TYPED_TEST(EvaluationTest, CellsReturnedServeAgain) {
+    using T = TypeParam;
+    const Model<T> model(CUBIC, 50, false);
+    const std::vector<T> sites = model.sites(600);
+    std::vector<std::int64_t> cells(600);
+    std::vector<T> first(1200), second(1200);
+    auto run = [&](std::int64_t type, std::vector<T>& r) {
+        return Evaluation<T>::interpolate(model.task, type, 0, 600, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0,
+                                          cells.data(), nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                          nullptr, nullptr);
+    };
+    EXPECT_EQ(run(DF_RETURN_CELLS, first), DF_OK);
+    for (int i = 0; i < 600; ++i) ASSERT_EQ(cells[i], model.cell(sites[i]));
+    EXPECT_EQ(run(DF_USE_CELLS, second), DF_OK);
+    EXPECT_EQ(first, second);
+}
+
+// A callback takes over its region only; a negative status of its own comes back.
+TYPED_TEST(EvaluationTest, InterpolationCallbacks) {
+    using T = TypeParam;
+    const Model<T> model(CUBIC, 5, false);
+    const std::vector<T> sites = model.sites(300);
+    auto constant = [](std::int64_t* n, const std::int64_t* pieces, const void*, void* values, void* parameters,
+                       void*) {
+        for (std::int64_t i = 0; i < 2 * *n; ++i)
+            static_cast<T*>(values)[i] = *static_cast<T*>(parameters) + T(pieces[i % *n]);
+        return 3;
+    };
+    T constants[] = {100, 200, 300};  // left, right, inside
+    for (int given = 1; given < 8; ++given) {
+        auto callback = [&](int bit) -> DFInterpCallback {
+            return given >> bit & 1 ? DFInterpCallback(constant) : nullptr;
+        };
+        std::vector<T> r(600);
+        const std::int32_t status = Evaluation<T>::interpolate(
+            model.task, 0, 0, 300, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr, callback(0),
+            &constants[0], callback(1), &constants[1], callback(2), &constants[2], nullptr, nullptr, nullptr);
+        EXPECT_GE(status, 0);
+        for (int i = 0; i < 300; ++i) {
+            const int region = sites[i] < model.x.front() ? 0 : sites[i] > model.x.back() ? 1 : 2;
+            const long double expected =
+                given >> region & 1 ? constants[region] + T(model.piece(sites[i])) : model.value(1, sites[i], 0);
+            this->expect_near(r[300 + i], expected, 10, "callback", sites[i]);
+        }
+    }
+    std::vector<T> r(600);
+    auto failing = [](std::int64_t*, const std::int64_t*, const void*, void*, void*, void*) { return -5; };
+    EXPECT_EQ(
+        Evaluation<T>::interpolate(model.task, 0, 0, 300, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr,
+                                   failing, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+        -5);
+}
+
+TYPED_TEST(EvaluationTest, IntegrationCallbacks) {
+    using T = TypeParam;
+    const Model<T> model(CUBIC, 5, false);
+    const std::vector<T> left = model.sites(200), right = model.sites(201);
+    auto constant = [](const std::int64_t*, const std::int64_t*, const void* low, const std::int64_t*, const void* high,
+                       void* values, void* parameters, void*) {
+        const T width = *static_cast<const T*>(high) - *static_cast<const T*>(low);
+        EXPECT_GE(width, 0);
+        for (int f = 0; f < 2; ++f) static_cast<T*>(values)[f] = *static_cast<T*>(parameters) * width;
+        return 0;
+    };
+    T heights[] = {3, 5, 7};  // below, above, inside
+    for (int given = 1; given < 8; ++given) {
+        auto callback = [&](int bit) -> DFIntegrateCallback {
+            return given >> bit & 1 ? DFIntegrateCallback(constant) : nullptr;
+        };
+        std::vector<T> r(400);
+        EXPECT_EQ(Evaluation<T>::integrate(model.task, 0, 200, left.data(), 0, right.data(), 0, nullptr, nullptr,
+                                           r.data(), 0, callback(0), &heights[0], callback(1), &heights[1], callback(2),
+                                           &heights[2], nullptr, nullptr, nullptr),
+                  DF_OK);
+        for (int i = 0; i < 200; ++i) {
+            const T a = std::min(left[i], right[i]), b = std::max(left[i], right[i]), x0 = model.x.front(),
+                    x1 = model.x.back();
+            auto part = [&](int region, T from, T to) -> long double {
+                if (to <= from) return 0;
+                return given >> region & 1 ? (long double)heights[region] * (to - from) : model.integral(1, from, to);
+            };
+            const long double sum =
+                part(0, a, std::min(b, x0)) + part(1, std::max(a, x1), b) + part(2, std::max(a, x0), std::min(b, x1));
+            this->expect_near(r[2 * i + 1], right[i] < left[i] ? -sum : sum, 60, "integral", left[i]);
+        }
+    }
+}
+
+TYPED_TEST(EvaluationTest, LookupFindsSitesOnly) {
+    using T = TypeParam;
+    const T ends[] = {0, 1};
+    for (int nx : {5, 1 << 15}) {  // steps above and below the tolerance
+        Task task;
+        std::vector<T> values(nx);
+        for (int i = 0; i < nx; ++i) values[i] = T(i);
+        ASSERT_EQ(Entries<T>::new_task(&task.task, nx, ends, DF_UNIFORM_PARTITION, 1, values.data(), 0, 0), DF_OK);
+        ASSERT_EQ(Entries<T>::edit_spline(task, 0, DF_LOOKUP, 0, nullptr, 0, nullptr, nullptr, 0), DF_OK);
+        auto look_up = [&](T site, std::vector<std::int32_t> orders, T& r) {
+            return Evaluation<T>::interpolate(task, 0, 0, 1, &site, 0, orders.size(), orders.data(), nullptr, &r, 0,
+                                              nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                              nullptr, nullptr);
+        };
+        T r = -1, step = 1 / T(nx - 1);
+        for (int i : {0, 1, nx / 2, nx - 2, nx - 1}) {
+            EXPECT_EQ(look_up(T(i) * step, {1}, r), DF_OK) << i;
+            EXPECT_EQ(r, T(i));
+        }
+        EXPECT_EQ(look_up(step / 2, {1}, r), DF_NOT_A_SITE);
+        EXPECT_EQ(look_up(-step, {1}, r), DF_NOT_A_SITE);
+        EXPECT_EQ(look_up(step, {1, 1}, r), DF_BAD_LOOKUP_ORDERS);
+        EXPECT_EQ(look_up(step, {0, 1}, r), DF_LOOKUP_WITHOUT_VALUE);
+    }
+}
+
+// The caller's search: cells that he leaves open are found from wherever he began.
+TYPED_TEST(EvaluationTest, UserSearch) {
+    using T = TypeParam;
+    const Model<T> model(CUBIC, 100, false);
+    const std::vector<T> sites = model.sites(1500);
+    auto wrong = [](std::int64_t* n, const void*, std::int64_t* cells, std::int32_t* final, void* status, void*) {
+        for (std::int64_t i = 0; i < *n; ++i) cells[i] = (i - 3) * 1000000007, final[i] = 0;
+        return *static_cast<std::int32_t*>(status);
+    };
+    std::vector<std::int32_t> cells(1500, -9), flags(1500);
+    std::int32_t status = 3;
+    EXPECT_EQ(Evaluation<T>::user_search_32(100, model.x.data(), 1500, sites.data(), nullptr, 0, nullptr, nullptr,
+                                            nullptr, cells.data(), 0, wrong, &status, nullptr, flags.data()),
+              3);
+    for (int i = 0; i < 1500; ++i) ASSERT_EQ(cells[i], model.cell(sites[i]));
+    std::vector<T> r(3000);
+    status = -7;
+    EXPECT_EQ(
+        Evaluation<T>::interpolate(model.task, 0, 0, 1500, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr,
+                                   nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, wrong, &status, nullptr),
+        -7);
+    status = 1000;  // cells far outside the partition must not lead outside the coefficients
+    EXPECT_EQ(
+        Evaluation<T>::interpolate(model.task, 0, 0, 1500, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr,
+                                   nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, wrong, &status, nullptr),
+        0);
+}
+
+TYPED_TEST(EvaluationTest, Statuses) {
+    using T = TypeParam;
+    const Model<T> model(CUBIC, 5, false);
+    const T site = 1, bad_data[] = {0, 1, 0, 0, 9};
+    T r[4];
+    auto interpolate = [&](DFTask* task, const T* data_hint, std::int64_t result_hint) {
+        return Evaluation<T>::interpolate(task, 0, 0, 1, &site, 0, 0, nullptr, data_hint, r, result_hint, nullptr,
+                                          nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                          nullptr);
+    };
+    auto integrate = [&](DFTask* task, const T* data_hint, std::int64_t result_hint) {
+        return Evaluation<T>::integrate(task, 0, 1, &site, 0, &site, 0, nullptr, data_hint, r, result_hint, nullptr,
+                                        nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    };
+    EXPECT_EQ(interpolate(nullptr, nullptr, 0), DF_NULL_TASK);
+    EXPECT_EQ(interpolate(model.task, bad_data, 7), DF_BAD_PEAK);
+    EXPECT_EQ(interpolate(model.task, nullptr, 7), DF_BAD_RESULT_HINT);
+    EXPECT_EQ(integrate(model.task, bad_data, 7), DF_BAD_PEAK);
+    EXPECT_EQ(integrate(model.task, nullptr, 7), DF_BAD_INTEGRAL_HINT);
+    Task bare;
+    Entries<T>::new_task(&bare.task, 5, model.x.data(), 0, 0, nullptr, 0, 0);
+    EXPECT_EQ(interpolate(bare, nullptr, 0), DF_BAD_TYPE);
+    wex_df_kernel_iEditVal(bare, DF_NY, 1);
+    wex_df_kernel_iEditVal(bare, DF_ORDER, 4);
+    EXPECT_EQ(interpolate(bare, nullptr, 0), DF_BAD_COEFFICIENTS);
+    EXPECT_EQ(integrate(bare, nullptr, 0), DF_BAD_COEFFICIENTS);
+    Entries<T>::edit_spline(bare, 0, DF_STEP_LEFT, 0, nullptr, 0, nullptr, nullptr, 0);
+    EXPECT_EQ(integrate(bare, nullptr, 0), DF_BAD_Y);
+}
+
+}  // namespace
