@@ -8,7 +8,6 @@
 // in the parameters of their formulas only: two arguments, or a std::pair of results.
 #pragma once
 #include <algorithm>
-#include <cerrno>
 #include <complex>
 #include <concepts>
 #include <tuple>
@@ -16,6 +15,7 @@
 
 #include "frame/errors.hpp"
 #include "frame/fp_environment.hpp"
+#include "frame/keep_errno.hpp"
 #include "juv/simd/simd.hpp"
 
 namespace juv {
@@ -86,15 +86,17 @@ template <class T, int IN, int OUT, class Scalar>
     for (int i = 0; i < count; ++i) {
         Status status = Status::ok;
         if (marked >> i & 1) {
-            const int callers_errno = errno;  // the standard library's functions may change it
+            const KeepErrno keep;
             if constexpr (IN == 2)
                 status = scalar(flushed(x[0][i]), flushed(x[1][i]), y[0][i]);
             else if constexpr (OUT == 2)
                 status = scalar(flushed(x[0][i]), y[0][i], y[1][i]);
             else
                 status = scalar(flushed(x[0][i]), y[0][i]);
-            for (int k = 0; k < OUT; ++k) y[k][i] = flushed(y[k][i]);
-            errno = callers_errno;
+            for (int k = 0; k < OUT; ++k) {
+                keep.settle(y[k][i]);
+                y[k][i] = flushed(y[k][i]);
+            }
         }
         const bool failed = status != Status::ok;
         if (failed || tail) {

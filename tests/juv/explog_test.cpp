@@ -87,6 +87,19 @@ TEST(ExpLog, SpecialLogarithms) {
                   RowsF{{{-1}, -INFF, 2}, {{-2}, NAN, 1}, {{INFF}, INFF, 0}});
 }
 
+// Some elements go through the standard library, which has an errno of its own mind.
+TEST(ExpLog, ErrnoIsLeftAloneUnlessAskedFor) {
+    const std::uint32_t mode = _juvSetMode(JUV_ERRMODE_IGNORE);
+    const double x[] = {-1, 0, 1e308}, y = 1e308;
+    double r[3];
+    errno = 77;
+    _juvdLn(3, x, r);
+    _juvdExp(3, x, r);
+    _juvdPow(1, &y, &y, r);
+    EXPECT_EQ(errno, 77);
+    _juvSetMode(mode);
+}
+
 TEST(ExpLog, FlushedSubnormals) {
     _juvSetMode(JUV_FLUSH_DENORMALS_ON);
     check_special("vdLn", std::vector{_juvdLn, _juvdLn_26}, Rows{{{SUBNORMAL}, -INF, 2}, {{-SUBNORMAL}, -INF, 2}});
