@@ -61,4 +61,15 @@ TEST(Xprec, SpecialArgumentsLeaveErrnoAlone) {
     EXPECT_EQ(errno, 77);
 }
 
+TEST(Xprec, TwoResultsComeInOrder) {
+    const JuvXprec x = -0.5;
+    JuvXprec odd, even;
+    juv_sincosl(&x, &odd, &even);
+    EXPECT_EQ(odd, std::sin(x));
+    EXPECT_EQ(even, std::cos(x));
+    juv_sinhcoshl(&x, &odd, &even);
+    EXPECT_EQ(odd, std::sinh(x));
+    EXPECT_EQ(even, std::cosh(x));
+}
+
 }  // namespace

@@ -25,6 +25,11 @@ constexpr auto hypotenuse = [](auto a, auto b, auto& special) {
     const V dropped = fma(shorter, shorter, fms(longer, longer, sum)) + fnma(root, root, sum);
     return fma(dropped, guess_inverse_root(sum) * V(0.5), root);
 };
+constexpr auto plain_hypotenuse = [](auto a, auto b, auto& special) {
+    special = needs_care(max(abs(a), abs(b)));
+    return sqrt(fma(a, a, b * b));
+};
+// Without a root, which takes long in double precision.
 constexpr auto fast_hypotenuse = [](auto a, auto b, auto& special) {
     special = needs_care(max(abs(a), abs(b)));
     const auto sum = fma(a, a, b * b);
@@ -37,7 +42,8 @@ constexpr auto hypotenuse_of_any = []<class T>(T a, T b, T& r) {
 
 }  // namespace
 
-JUV_KERNELS(sHypot, 0.762f, 1.333f, 0.664f, kernel<hypotenuse, hypotenuse_of_any, "vsHypot">)
+JUV_KERNELS(sHypot, 0.762f, 1.333f, 0.664f, kernel<plain_hypotenuse, hypotenuse_of_any, "vsHypot">,
+            kernel<hypotenuse, hypotenuse_of_any, "vsHypot">, kernel<plain_hypotenuse, hypotenuse_of_any, "vsHypot">)
 JUV_KERNELS(dHypot, 1.402f, 2.239f, 1.179f, kernel<hypotenuse, hypotenuse_of_any, "vdHypot">,
             kernel<fast_hypotenuse, hypotenuse_of_any, "vdHypot">)
 
