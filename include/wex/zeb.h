@@ -1,0 +1,177 @@
+/* Random numbers: streams over a registry of basic generators.
+
+   1. __zebNewStreamEx makes a stream of one generator from seed words.
+   2. __zebGetBrngProperties gives the generator's operations, which fill arrays with uniform numbers.
+   3. __zebLeapfrogStream and __zebSkipAheadStream split one sequence between several streams.
+   4. __zebDeleteStream releases the stream.
+
+   A stream is used by one thread at a time; different streams are independent. Functions return 0 or a negative
+   ZebStatus unless their comment says otherwise. */
+#ifndef WEX_ZEB_H
+#define WEX_ZEB_H
+#include <stdint.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+#pragma GCC visibility push(default)
+
+typedef enum ZebStatus {
+    ZEB_OK = 0,
+    ZEB_BAD_METHOD = -2,
+    ZEB_BAD_ARGUMENT = -3,
+    ZEB_NO_MEMORY = -4, /* or no room in a table */
+    ZEB_NULL_POINTER = -5,
+    ZEB_BAD_GENERATOR = -1000, /* an id that names no generator, or not one that the operation works with */
+    ZEB_NO_LEAPFROG = -1002,   /* the generator does not offer it */
+    ZEB_NO_SKIP_AHEAD = -1003, /* the generator does not offer it, or not so far */
+    ZEB_BAD_STATE_SIZE = -1008,
+    ZEB_BAD_WORD_SIZE = -1009,
+    ZEB_BAD_SEED_COUNT = -1010,
+    ZEB_BAD_BITS = -1011,
+    ZEB_SEQUENCE_ENDS = -1012, /* a quasi-random sequence has no more points */
+    ZEB_BAD_STREAM_COUNT = -1013,
+    ZEB_CLOSE_FAILED = -1100,
+    ZEB_OPEN_FAILED = -1101,
+    ZEB_WRITE_FAILED = -1102,
+    ZEB_READ_FAILED = -1103,
+    ZEB_BAD_FILE = -1110,
+    ZEB_BAD_REFILL = -1120,     /* a refill function returned a count out of range */
+    ZEB_EMPTY_REFILL = -1121,   /* a refill function returned no numbers */
+    ZEB_OTHER_ELEMENTS = -1122, /* an abstract stream has elements of another type */
+    ZEB_NO_RDRAND = -1130,      /* the processor has no random-number instruction */
+    ZEB_RDRAND_EXHAUSTED = -1131,
+    ZEB_NO_AES = -1140, /* the processor has no AES instructions */
+    ZEB_BAD_MEMORY_FORM = -1200,
+    ZEB_NO_ENTRY = -3000,
+    ZEB_TABLE_FULL = -3001
+} ZebStatus;
+
+/* ---- Records ---- */
+
+/* Names a generator: (its place in the registry + 1) << 20, plus the member of a family. Ids below 0x100000 are an
+   older numbering of the first seven generators. */
+typedef int32_t BrngId;
+
+/* A block of data that a stream carries along. */
+typedef struct StreamChunk {
+    uint32_t Id;
+    uint32_t Size; /* bytes of Data */
+    void* Data;
+    struct StreamChunk* Next;
+    uint64_t Key[2]; /* names data that several streams share; 0, 0 for the chunk's own */
+} StreamChunk;
+
+/* A stream begins with these 16 bytes; the state of its generator follows. */
+typedef struct StreamState {
+    BrngId Brng;
+    uint8_t Version; /* 1 */
+    uint8_t Reserved[3];
+    StreamChunk* Chunks; /* the newest first */
+} StreamState;
+
+/* What the registry knows of a generator. The four operations:
+     InitStream  method 0 seeds the stream with n words at params; 1 makes it stream *params of n that share one
+                 sequence in turns; 2 skips the 64-bit number at params, low word first
+     sBRng, dBRng  write n numbers between a and b
+     iBRng  writes n words of OutWordBytes bytes */
+typedef struct BrngProperties {
+    int32_t StateSize;     /* bytes of a stream, its 16-byte header included */
+    int32_t SeedCount;     /* words of the state that tell the place in the sequence */
+    int32_t CanReturnZero; /* informative */
+    int32_t OutWordBytes;  /* 4, 8 or 16 */
+    int32_t OutBits;       /* significant bits of an output word */
+    int32_t Reserved;
+    int32_t (*InitStream)(int32_t method, StreamState* stream, int32_t n, const uint32_t* params);
+    int32_t (*sBRng)(StreamState* stream, int32_t n, float* r, float a, float b);
+    int32_t (*dBRng)(StreamState* stream, int32_t n, double* r, double a, double b);
+    int32_t (*iBRng)(StreamState* stream, int32_t n, uint32_t* r);
+} BrngProperties;
+
+/* ---- Registry ---- */
+
+extern BrngProperties __RegBrngsNew[512];
+extern BrngProperties __RegBrngs[521]; /* by the ids of the older numbering */
+
+/* Adds a generator and returns its id, or a negative status. Not while other threads use the registry. */
+int32_t __zebRegisterBrng(const BrngProperties* props);
+int32_t __zebGetNumRegBrngs(void);
+int32_t __zebGetBrngProperties(BrngId id, BrngProperties* out);
+/* The table that an id belongs to, the place of its record there, and the member of a family. Checks nothing:
+   __zebIsBrngValid does. */
+const BrngProperties* __zebGetBrngBaseOffset(BrngId id, int32_t* index, int32_t* member);
+int32_t __zebIsBrngValid(const BrngProperties* table, int32_t index, int32_t member);
+
+/* ---- Streams ---- */
+
+/* When seeding fails, the stream exists and the caller deletes it. */
+int32_t __zebNewStreamEx(StreamState** stream, BrngId id, int32_t n, const uint32_t* params);
+int32_t __zebDeleteStream(StreamState** stream);
+int32_t __zebCopyStream(StreamState** copy, const StreamState* source);
+/* Moves `target` to the place of `source`, a stream of the same generator. */
+int32_t __zebCopyStreamState(StreamState* target, const StreamState* source);
+/* The stream goes on with numbers k, k + nstreams, k + 2 nstreams, ... of its sequence. Of a quasi-random stream,
+   nstreams 0x7FFFFFFF selects coordinate k. */
+int32_t __zebLeapfrogStream(StreamState* stream, uint32_t k, int32_t nstreams);
+int32_t __zebSkipAheadStream(StreamState* stream, uint64_t nskip);
+BrngId __zebGetStreamStateBrng(const StreamState* stream);
+/* A stream whose generator state the caller fills. The other arguments are those of __zebGetBrngBaseOffset. */
+int32_t __zebAllocateStream(StreamState** stream, const BrngProperties* table, BrngId id, int32_t index,
+                            int32_t member);
+
+/* ---- Chunks ---- */
+
+/* The stream takes over `data`, memory of the core library. With a key that is in use already, the chunk shares the
+   data known under it, and `data` stays the caller's. */
+int32_t __zebAddChunk(StreamState* stream, uint32_t id, const uint64_t* key, void* data, uint32_t size);
+/* The data of the newest chunk with this id, or null. */
+void* __zebSearchChunk(const StreamState* stream, uint32_t id);
+int32_t __zebGetNumChunks(const StreamState* stream);
+/* Returns the first of the remaining chunks. */
+StreamChunk* __zebDeleteChunksById(StreamState* stream, uint32_t id);
+void __zebDeleteChunks(StreamState* stream);
+int32_t __zebCopyChunks(StreamState* target, const StreamState* source);
+
+/* Data that chunks of any streams share, by key. */
+typedef struct GlobRODataTableEntry {
+    uint64_t Key[2];
+    uint32_t RefCount;
+    uint32_t Size; /* 0 when unknown */
+    void* Data;
+} GlobRODataTableEntry;
+
+int32_t __zebFindGlobRODataTableEntry(GlobRODataTableEntry** entry, const uint64_t key[2]);
+int32_t __zebCreateGlobRODataTableEntry(GlobRODataTableEntry** entry, const uint64_t key[2], void* data);
+void __zebRegisterGlobRODataReference(StreamChunk* chunk, const uint64_t key[2]);
+void __zebUnregisterGlobRODataReference(const uint64_t key[2]);
+/* A key that is not in use. */
+int32_t __zebGenerateNewGlobalRODataTableEntryId(uint64_t key[2], uint64_t tag);
+
+/* ---- Powers for skipping ---- */
+
+/* a^e mod m, mod 2^31 - 1, mod 2^59; 1 for e = 0. */
+uint32_t __zebiPowMod(uint32_t a, uint64_t e, uint32_t m);
+uint32_t __zebiPowMod2P31M1(uint32_t a, uint64_t e);
+uint64_t __zebiPowMod2P59(uint64_t a, uint64_t e);
+/* Moves three consecutive values x of y(t) = c[0] y(t-1) + c[1] y(t-2) + c[2] y(t-3) mod m on by e terms. */
+void __zebiVect3PowMod(uint32_t* x, const uint32_t* c, uint32_t m, uint64_t e);
+
+/* ---- Generators ---- */
+
+/* Their operations, which the registry holds. */
+#define ZEB_GENERATOR(NAME)                                                                                      \
+    int32_t __zebBRng##NAME##InitStream(int32_t method, StreamState* stream, int32_t n, const uint32_t* params); \
+    int32_t __zebsBRng##NAME(StreamState* stream, int32_t n, float* r, float a, float b);                        \
+    int32_t __zebdBRng##NAME(StreamState* stream, int32_t n, double* r, double a, double b);                     \
+    int32_t __zebiBRng##NAME(StreamState* stream, int32_t n, uint32_t* r);
+ZEB_GENERATOR(MCG31M1) /* 0x100000: x <- 1132489760 x mod 2^31 - 1 */
+ZEB_GENERATOR(MCG59)   /* 0x400000: x <- 13^13 x mod 2^59; iBRng writes 64-bit words */
+#undef ZEB_GENERATOR
+
+#pragma GCC visibility pop
+
+#ifdef __cplusplus
+}
+#endif
+#endif

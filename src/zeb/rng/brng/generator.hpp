@@ -1,0 +1,100 @@
+// What the generators share. A generator is the record of its streams, derived from StreamState, with these operations:
+//
+//   seed(words)                 words is a span of the caller's seed words, perhaps empty
+//   leapfrog(k, streams), skip_ahead(count)   where the generator offers them
+//   fill(n, out)                writes the next n numbers through out.write; it may return a status
+//   uniform(a, b)               what makes a number between a and b of a word; once for doubles, once for floats
+//   valid()                     whether a record from outside the process is one that fill can go on from
+//
+// Its bytes are also what a saved stream holds: the layout of a record never changes. ZEB_GENERATOR exports it all.
+#pragma once
+#include <wex/zeb.h>
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <type_traits>
+
+#include "zeb/rng/stream/registry.hpp"
+
+namespace zeb {
+
+using Words = std::span<const std::uint32_t>;
+
+// The number of a stream's generator within its family.
+inline std::int32_t member_of(const StreamState& stream) { return GeneratorId(stream.Brng).member; }
+
+// ---- From words to numbers ----
+
+// The word itself.
+struct Raw {
+    auto operator()(auto word) const { return word; }
+};
+
+// scale x + shift, rounded once.
+template <class T> struct Fused {
+    T scale, shift;
+    T operator()(auto word) const { return std::fma(T(word), scale, shift); }
+};
+
+// scale x + shift in double precision, product and sum each rounded.
+struct TwoRoundings {
+    double scale, shift;
+    double operator()(auto word) const { return double(word) * scale + shift; }
+};
+
+// Where the numbers of one call go.
+template <class T, class Map> struct Output {
+    T* next;
+    Map map;
+
+    // Writes the next `count` numbers, made of word(0), word(1), ...
+    template <class Word> [[gnu::always_inline]] void write(int count, const Word& word) {
+        T* __restrict to = next;
+        for (int i = 0; i < count; ++i) to[i] = T(map(word(i)));
+        next += count;
+    }
+};
+
+// ---- Entries ----
+
+template <class Generator>
+std::int32_t init_stream(std::int32_t method, StreamState* stream, std::int32_t n, const std::uint32_t* params) {
+    auto& generator = static_cast<Generator&>(*stream);
+    switch (method) {
+        case 0:
+            generator.seed(Words(params, std::max(n, 0)));
+            return ZEB_OK;
+        case 1:
+            if constexpr (requires { generator.leapfrog(0u, 0); }) return generator.leapfrog(*params, n), ZEB_OK;
+            return ZEB_NO_LEAPFROG;
+        case 2:
+            if constexpr (requires { generator.skip_ahead(std::uint64_t(0)); })
+                return generator.skip_ahead(params[0] | std::uint64_t(params[1]) << 32), ZEB_OK;
+            return ZEB_NO_SKIP_AHEAD;
+    }
+    return ZEB_BAD_METHOD;
+}
+
+template <class Generator, class T, class Map>
+std::int32_t draw(StreamState* stream, std::int32_t n, T* r, const Map& map) {
+    static_cast<Generator&>(*stream).fill(std::max(n, 0), Output<T, Map>{r, map});
+    return ZEB_OK;
+}
+
+#define ZEB_GENERATOR(NAME, GENERATOR)                                                                   \
+    std::int32_t __zebBRng##NAME##InitStream(std::int32_t method, StreamState* stream, std::int32_t n,   \
+                                             const std::uint32_t* params) {                              \
+        return zeb::init_stream<GENERATOR>(method, stream, n, params);                                   \
+    }                                                                                                    \
+    std::int32_t __zebsBRng##NAME(StreamState* stream, std::int32_t n, float* r, float a, float b) {     \
+        return zeb::draw<GENERATOR>(stream, n, r, GENERATOR::uniform(a, b));                             \
+    }                                                                                                    \
+    std::int32_t __zebdBRng##NAME(StreamState* stream, std::int32_t n, double* r, double a, double b) {  \
+        return zeb::draw<GENERATOR>(stream, n, r, GENERATOR::uniform(a, b));                             \
+    }                                                                                                    \
+    std::int32_t __zebiBRng##NAME(StreamState* stream, std::int32_t n, std::uint32_t* r) {               \
+        return zeb::draw<GENERATOR>(stream, n, reinterpret_cast<GENERATOR::OutputWord*>(r), zeb::Raw()); \
+    }
+
+}  // namespace zeb

@@ -1,0 +1,178 @@
+// What holds for every generator: how a caller cuts its requests leaves no trace, skipping equals drawing and
+// discarding, and all outputs tell the same sequence.
+#include <cmath>
+#include <numeric>
+#include <random>
+
+#include "zeb/stream.hpp"
+
+namespace {
+
+struct Generator {
+    const char* name;
+    BrngId id;
+    Words seeds;
+    // The numbers between a and b that an output word (four of them for WH) stands for.
+    double (*to_double)(const std::uint32_t* word, double a, double b);
+    float (*to_float)(const std::uint32_t* word, float a, float b);
+    bool leapfrog, skip;
+};
+std::ostream& operator<<(std::ostream& out, const Generator& generator) { return out << generator.name; }
+
+double long_word(const std::uint32_t* word) { return double(word[0] | std::uint64_t(word[1]) << 32); }
+
+const Generator GENERATORS[] = {
+    {"MCG31M1",
+     0x100000,
+     {12345},
+     [](auto w, double a, double b) { return *w * ((b - a) * (1 / 2147483647.0)) + a; },
+     [](auto w, float a, float b) { return float(*w * ((double(b) - a) * (1 / 2147483647.0)) + a); },
+     true,
+     true},
+    {"MCG59",
+     0x400000,
+     {12345, 678},
+     [](auto w, double a, double b) { return std::fma(long_word(w), (b - a) * 0x1p-59, a); },
+     [](auto w, float a, float b) { return float(std::fma(long_word(w), double(b - a) * 0x1p-59, a)); },
+     true,
+     true},
+};
+
+struct Generators : testing::TestWithParam<Generator> {
+    Stream stream{GetParam().id, GetParam().seeds};
+    int size = stream.properties().OutWordBytes / 4;  // of an output word
+
+    Words words_from(const Words& words, int first, int count, int step = 1) const {
+        Words result;
+        for (int i = 0; i < count; ++i) {
+            auto word = words.begin() + (first + i * step) * size;
+            result.insert(result.end(), word, word + size);
+        }
+        return result;
+    }
+};
+
+TEST_P(Generators, CutsLeaveNoTrace) {
+    std::mt19937 random(1);
+    const Words all = Stream(stream).words(60000);
+    for (int done = 0; done + 2600 < 60000;) {
+        // Many small requests, some about the size of a state, a few longer ones.
+        const int most[] = {1, 5, 40, 700, 2600};
+        const int n = int(random() % (most[random() % 5] + 1));
+        switch (random() % 3) {
+            case 0:
+                ASSERT_EQ(stream.words(n), words_from(all, done, n)) << done;
+                break;
+            case 1:
+                stream.doubles(n);
+                break;
+            case 2:
+                stream.floats(n);
+                break;
+        }
+        done += n;
+    }
+}
+
+TEST_P(Generators, NumbersFollowFromWords) {
+    for (auto [a, b] : {std::pair{0.0, 1.0}, {-3.7, 1000.1}, {5.0, 5.0}, {2.5, -1.0}}) {
+        for (int n : {3, 2500}) {
+            const Words words = Stream(stream).words(n);
+            const auto doubles = Stream(stream).doubles(n, a, b);
+            const auto floats = Stream(stream).floats(n, float(a), float(b));
+            for (int i = 0; i < n; ++i) {
+                ASSERT_EQ(doubles[i], GetParam().to_double(&words[i * size], a, b)) << i;
+                ASSERT_EQ(floats[i], GetParam().to_float(&words[i * size], float(a), float(b))) << i;
+            }
+        }
+    }
+}
+
+TEST_P(Generators, NothingWantedChangesNothing) {
+    stream.words(5);
+    const auto before = stream.bytes();
+    for (int n : {0, -1}) {
+        const BrngProperties operations = stream.properties();
+        EXPECT_EQ(operations.iBRng(stream, n, nullptr), ZEB_OK);
+        EXPECT_EQ(operations.dBRng(stream, n, nullptr, 0, 1), ZEB_OK);
+        EXPECT_EQ(operations.sBRng(stream, n, nullptr, 0, 1), ZEB_OK);
+    }
+    for (int method : {-1, 3}) EXPECT_EQ(stream.properties().InitStream(method, stream, 1, nullptr), ZEB_BAD_METHOD);
+    EXPECT_EQ(stream.bytes(), before);
+}
+
+TEST_P(Generators, SkippingEqualsDiscarding) {
+    if (!GetParam().skip) {
+        const auto before = stream.bytes();
+        EXPECT_EQ(__zebSkipAheadStream(stream, 1), ZEB_NO_SKIP_AHEAD);
+        EXPECT_EQ(stream.bytes(), before);
+        return;
+    }
+    for (int start : {0, 2, 700}) {
+        for (int skip : {0, 1, 2, 3, 4, 622, 623, 624, 1300, 19936, 19937, 20011, 50000}) {
+            Stream skipped(stream), drawn(stream);
+            skipped.words(start);
+            EXPECT_EQ(__zebSkipAheadStream(skipped, skip), ZEB_OK);
+            drawn.words(start + skip);
+            EXPECT_EQ(skipped.words(700), drawn.words(700)) << start << " + " << skip;
+        }
+    }
+}
+
+// Skips too long to be drawn add up, and a period of 2^64 or more does not end at 2^63.
+TEST_P(Generators, LongSkipsAddUp) {
+    if (!GetParam().skip) return;
+    Stream once(stream), twice(stream);
+    const std::uint64_t long_skip = 0xF234567890ABCDEF, part = 0x8000000000000001;
+    EXPECT_EQ(__zebSkipAheadStream(once, long_skip), ZEB_OK);
+    EXPECT_EQ(__zebSkipAheadStream(twice, part), ZEB_OK);
+    EXPECT_EQ(__zebSkipAheadStream(twice, long_skip - part), ZEB_OK);
+    const Words words = once.words(50);
+    EXPECT_EQ(words, twice.words(50));
+    EXPECT_NE(words, stream.words(50));
+}
+
+TEST_P(Generators, LeapfrogTakesTurns) {
+    const Words all = Stream(stream).words(3000);
+    for (std::uint32_t k : {0, 2, 4}) {
+        Stream turn(stream);
+        const std::int32_t status = __zebLeapfrogStream(turn, k, 5);
+        if (!GetParam().leapfrog) {
+            EXPECT_EQ(status, ZEB_NO_LEAPFROG);
+            EXPECT_EQ(turn.bytes(), stream.bytes());
+            continue;
+        }
+        EXPECT_EQ(status, ZEB_OK);
+        EXPECT_EQ(turn.words(100), words_from(all, int(k), 100, 5));
+        EXPECT_EQ(__zebSkipAheadStream(turn, 7), ZEB_OK);
+        EXPECT_EQ(turn.words(300), words_from(all, int(k) + 107 * 5, 300, 5));
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(All, Generators, testing::ValuesIn(GENERATORS),
+                         [](auto& info) { return std::string(info.param.name); });
+
+// ---- Known sequences ----
+
+TEST(Congruential, StandardEngines) {
+    std::linear_congruential_engine<std::uint64_t, 1132489760, 0, 2147483647> mcg31(1);
+    Stream stream(0x100000, {1});
+    EXPECT_EQ(stream.words(1)[0], 1u);
+    for (std::uint32_t word : stream.words(1000)) ASSERT_EQ(word, mcg31());
+
+    std::linear_congruential_engine<std::uint64_t, 302875106592253, 0, std::uint64_t(1) << 59> mcg59(5);
+    Stream wide(0x400000, {5});
+    wide.words(1);
+    const Words words = wide.words(1000);
+    for (int i = 0; i < 1000; ++i) ASSERT_EQ(words[2 * i] | std::uint64_t(words[2 * i + 1]) << 32, mcg59());
+}
+
+TEST(Congruential, SeedsThatWouldStickBecomeOne) {
+    for (Words seeds : {Words{}, {0}, {0x7FFFFFFF}, {0xFFFFFFFE}}) EXPECT_EQ(Stream(0x100000, seeds).words(1)[0], 1u);
+    for (Words seeds : {Words{}, {0}, {0, 0x08000000}}) EXPECT_EQ(Stream(0x400000, seeds).words(1)[0], 1u);
+    Stream stream(0x100000, {7});
+    __zebLeapfrogStream(stream, 0, 0);  // of no streams at all: the value stays
+    EXPECT_THAT(stream.words(100), testing::Each(7u));
+}
+
+}  // namespace
