@@ -157,6 +157,31 @@ uint64_t __zebiPowMod2P59(uint64_t a, uint64_t e);
 /* Moves three consecutive values x of y(t) = c[0] y(t-1) + c[1] y(t-2) + c[2] y(t-3) mod m on by e terms. */
 void __zebiVect3PowMod(uint32_t* x, const uint32_t* c, uint32_t m, uint64_t e);
 
+/* x^k modulo a polynomial of degree d over GF(2), given by its exponents. `out` gets coefficient i as bit i mod 32 of
+   word i / 32 and has room for 2 ceil(d / 32) words; for k < d the first `words` words are cleared. k counts as
+   unsigned. */
+int32_t __zebPolyRem(int64_t k, int64_t d, int32_t nterms, const int32_t* exponents, int32_t words, uint32_t* out);
+
+/* What skip-ahead needs of a generator whose step is linear over GF(2). A state is the stream or a working copy of it:
+   a record of stateSize bytes that only these functions look into. */
+typedef void (*SkipAheadZeroFn)(StreamState* state);
+typedef void (*SkipAheadAddFn)(StreamState* to, const StreamState* from, int32_t unused); /* to += from */
+typedef void (*SkipAheadCopyFn)(StreamState* to, const StreamState* from, int32_t unused);
+typedef void (*SkipAheadStepFn)(StreamState* state);
+typedef void (*SkipAheadStoreFn)(StreamState* stream, const StreamState* state, uint32_t extra);
+/* Skips what the stream has ready. Returns 0 when that was all; else *nskip becomes the number of steps to go, and
+ *extra something that the store function needs to know. */
+typedef int32_t (*SkipAheadShortFn)(StreamState* stream, uint64_t* nskip, uint32_t* extra);
+
+/* Skip nskip numbers: the first form for up to about `degree` steps, the second for any more. nwords is at least
+   degree / 32; terms are the exponents in the characteristic polynomial of the step. */
+int32_t __zeb_SkipAheadHorner(StreamState* stream, SkipAheadZeroFn zero, SkipAheadAddFn add, SkipAheadCopyFn copy,
+                              SkipAheadStepFn step, SkipAheadStoreFn store, SkipAheadShortFn shortSkip, uint64_t nskip,
+                              int32_t nwords, int32_t degree, int32_t stateSize, int32_t nterms, const int32_t* terms);
+int32_t __zeb_SkipAheadSWin(StreamState* stream, SkipAheadZeroFn zero, SkipAheadAddFn add, SkipAheadCopyFn copy,
+                            SkipAheadStepFn step, SkipAheadStoreFn store, SkipAheadShortFn shortSkip, uint64_t nskip,
+                            int32_t nwords, int32_t degree, int32_t stateSize, int32_t nterms, const int32_t* terms);
+
 /* ---- Generators ---- */
 
 /* Their operations, which the registry holds. */
@@ -165,9 +190,27 @@ void __zebiVect3PowMod(uint32_t* x, const uint32_t* c, uint32_t m, uint64_t e);
     int32_t __zebsBRng##NAME(StreamState* stream, int32_t n, float* r, float a, float b);                        \
     int32_t __zebdBRng##NAME(StreamState* stream, int32_t n, double* r, double a, double b);                     \
     int32_t __zebiBRng##NAME(StreamState* stream, int32_t n, uint32_t* r);
-ZEB_GENERATOR(MCG31M1) /* 0x100000: x <- 1132489760 x mod 2^31 - 1 */
-ZEB_GENERATOR(MCG59)   /* 0x400000: x <- 13^13 x mod 2^59; iBRng writes 64-bit words */
+ZEB_GENERATOR(MCG31M1)   /* 0x100000: x <- 1132489760 x mod 2^31 - 1 */
+ZEB_GENERATOR(MCG59)     /* 0x400000: x <- 13^13 x mod 2^59; iBRng writes 64-bit words */
+ZEB_GENERATOR(R250)      /* 0x200000: x(t) = x(t-250) ^ x(t-147) */
+ZEB_GENERATOR(MT19937)   /* 0x800000 */
+ZEB_GENERATOR(MT2203)    /* 0x900000 + member, 0 to 6023 */
+ZEB_GENERATOR(SFMT19937) /* 0xD00000 */
+ZEB_GENERATOR(ARS5) /* 0xF00000 */
+ZEB_GENERATOR(PHILOX4X32X10) /* 0x1000000 */
 #undef ZEB_GENERATOR
+
+/* ---- Single values ---- */
+
+double __zebdFloor(double x);
+double __zebdSqrt(double x);
+/* Natural logarithms of numbers from 0 on; that of 0 is the one of the smallest positive double. */
+double __zebdLn(double x);
+float __zebsLn(float x);
+
+/* 1 when the processor has AES instructions, and a random-number instruction; else 0. */
+int32_t __zebCPUisAES(void);
+int32_t __zebCPUisRDRAND(void);
 
 #pragma GCC visibility pop
 

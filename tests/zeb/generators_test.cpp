@@ -21,6 +21,16 @@ std::ostream& operator<<(std::ostream& out, const Generator& generator) { return
 
 double long_word(const std::uint32_t* word) { return double(word[0] | std::uint64_t(word[1]) << 32); }
 
+// Most 32-bit words are taken as they are; some generators read them as signed, around the middle.
+double unsigned_double(const std::uint32_t* w, double a, double b) { return std::fma(*w, (b - a) * 0x1p-32, a); }
+float unsigned_float(const std::uint32_t* w, float a, float b) { return std::fma(float(*w), (b - a) * 0x1p-32f, a); }
+double signed_double(const std::uint32_t* w, double a, double b) {
+    return std::fma(std::int32_t(*w), (b - a) * 0x1p-32, (a + b) * 0.5);
+}
+float signed_float(const std::uint32_t* w, float a, float b) {
+    return std::fma(float(std::int32_t(*w)), (b - a) * 0x1p-32f, (a + b) * 0.5f);
+}
+
 const Generator GENERATORS[] = {
     {"MCG31M1",
      0x100000,
@@ -36,6 +46,26 @@ const Generator GENERATORS[] = {
      [](auto w, float a, float b) { return float(std::fma(long_word(w), double(b - a) * 0x1p-59, a)); },
      true,
      true},
+    {"R250",
+     0x200000,
+     {3},
+     [](auto w, double a, double b) { return *w * ((b - a) * 0x1p-32) + a; },
+     [](auto w, float a, float b) { return float(*w * ((double(b) - a) * 0x1p-32) + a); },
+     false,
+     false},
+    {"MT19937", 0x800000, {4, 5}, unsigned_double, unsigned_float, false, true},
+    {"MT2203", 0x900000 + 77, {4, 5}, unsigned_double, unsigned_float, false, false},
+    {"SFMT19937",
+     0xD00000,
+     {4, 5},
+     signed_double,
+     [](auto w, float a, float b) {
+         return std::fma(float(std::int32_t(*w)), float((double(b) - a) * 0x1p-32), float((double(a) + b) * 0.5));
+     },
+     false,
+     true},
+    {"ARS5", 0xF00000, {1, 2, 3, 4, 0xFFFFFFF0, 0xFFFFFFFF}, signed_double, signed_float, false, true},
+    {"PHILOX4X32X10", 0x1000000, {1, 2, 0xFFFFFFF0, 0xFFFFFFFF, 5, 6}, signed_double, signed_float, false, true},
 };
 
 struct Generators : testing::TestWithParam<Generator> {
@@ -173,6 +203,81 @@ TEST(Congruential, SeedsThatWouldStickBecomeOne) {
     Stream stream(0x100000, {7});
     __zebLeapfrogStream(stream, 0, 0);  // of no streams at all: the value stays
     EXPECT_THAT(stream.words(100), testing::Each(7u));
+}
+
+TEST(Twisters, PublishedSequences) {
+    using testing::ElementsAre;
+    EXPECT_THAT(Stream(0x800000, {0x123, 0x234, 0x345, 0x456}).words(4),
+                ElementsAre(1067595299, 955945823, 477289528, 4107218783));
+    EXPECT_THAT(Stream(0xD00000, {0x1234, 0x5678, 0x9ABC, 0xDEF0}).words(3),
+                ElementsAre(2920711183, 3885745737, 3501893680));
+    EXPECT_THAT(Stream(0x900000, {1}).words(3), ElementsAre(3730970406, 407315164, 3598643605));
+    for (BrngId id : {0x800000, 0x900000, 0xD00000}) EXPECT_EQ(Stream(id).words(700), Stream(id, {1}).words(700));
+}
+
+// Keys of every length are read to their end, and no further.
+TEST(Twisters, LongKeys) {
+    std::mt19937 random(3);
+    for (int length : {68, 69, 70, 623, 624, 625, 2000}) {
+        Words key(length);
+        for (auto& word : key) word = random();
+        Words other = key;
+        ++other.back();
+        for (BrngId id : {0x800000, 0x900000, 0xD00000})
+            EXPECT_NE(Stream(id, key).words(5), Stream(id, other).words(5));
+    }
+}
+
+// A seed sequence of given words.
+struct Start {
+    using result_type = std::uint32_t;
+    Words words;
+    void generate(std::uint32_t* first, std::uint32_t*) const { std::ranges::copy(words, first); }
+};
+
+// The standard's engine, started from the words of a stream.
+template <std::uint32_t A, std::uint32_t B, std::uint32_t C> void expect_standard_engine(BrngId id) {
+    Stream stream(id, {42});
+    Start start{Words(69)};
+    std::memcpy(start.words.data(), stream.bytes().data(), 69 * 4);
+    std::mersenne_twister_engine<std::uint32_t, 32, 69, 34, 5, A, 12, 0xFFFFFFFF, 7, B, 15, C, 18, 1812433253> engine;
+    engine.seed(start);
+    for (std::uint32_t word : stream.words(1000)) ASSERT_EQ(word, engine());
+}
+TEST(Twisters, MembersHaveTheirOwnConstants) {
+    expect_standard_engine<0xAF81055F, 0xDD7EEF80, 0xEFD78000>(0x900000);
+    expect_standard_engine<0xE8761D4B, 0x72967680, 0xEFEB0000>(0x900000 + 6023);
+}
+
+TEST(CounterBased, PublishedBlocks) {
+    using testing::ElementsAre;
+    EXPECT_THAT(Stream(0x1000000).words(4), ElementsAre(0x6627E8D5, 0xE169C58D, 0xBC57AC4C, 0x9B00DBD8));
+    const Stream ones(0x1000000, Words(6, 0xFFFFFFFF));
+    EXPECT_THAT(ones.words(4), ElementsAre(0x408F276D, 0x41C83B0E, 0xA20BC7C6, 0x6D5451FD));
+    EXPECT_EQ(ones.words(4), Stream(0x1000000, {0xFFFFFFFF, 0xFFFFFFFF}).words(4));  // the counter begins again
+    EXPECT_THAT(Stream(0xF00000).words(4), ElementsAre(0x7ECCE06F, 0x7CDC3BCA, 0x15513C87, 0x29D24C9B));
+}
+
+// One block ready at the end of a call, or only its rest: part of the format of saved streams.
+TEST(CounterBased, StateAfterWholeBlocks) {
+    Stream philox(0x1000000), ars(0xF00000);
+    philox.words(4), ars.words(4);
+    auto word = [](const Stream& stream, int i) { return reinterpret_cast<const std::uint32_t*>(stream.state)[i]; };
+    EXPECT_EQ(word(philox, 6), 1u);
+    EXPECT_EQ(word(philox, 10), 0u);
+    EXPECT_EQ(word(ars, 8), 2u);
+    EXPECT_EQ(word(ars, 12), 4u);
+}
+
+TEST(R250, TakesEnoughSeedsAsTheyAre) {
+    Words seeds(250);
+    std::iota(seeds.begin(), seeds.end(), 5);
+    const Words words = Stream(0x200000, seeds).words(300);
+    for (int i = 0; i < 300; ++i) {
+        auto back = [&](int distance) { return i < distance ? seeds[250 + i - distance] : words[i - distance]; };
+        ASSERT_EQ(words[i], back(250) ^ back(147)) << i;
+    }
+    EXPECT_EQ(Stream(0x200000).words(3), Stream(0x200000, {1, 7}).words(3));
 }
 
 }  // namespace

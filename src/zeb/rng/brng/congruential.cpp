@@ -10,7 +10,7 @@ template <class Modulus> struct Congruential : StreamState {
     using OutputWord = typename Modulus::OutputWord;
     Word Value, Multiplier;
 
-    void seed(Words words) {
+    void seed(Seeds words) {
         Value = Modulus::first_value(words);
         if (Value == 0) Value = 1;
         Multiplier = Modulus::MULTIPLIER;
@@ -29,7 +29,7 @@ template <class Modulus> struct Congruential : StreamState {
         std::uint64_t x[LANES];
         x[0] = Value;
         for (int i = 1; i < std::min(n + 1, LANES); ++i) x[i] = Modulus::multiply(Multiplier, x[i - 1]);
-        auto value = [&](int i) { return Word(x[i]); };
+        auto value = [&](int i) { return x[i]; };
         if (n >= LANES) {
             const std::uint64_t jump = Modulus::power(Multiplier, LANES);
             for (; n >= LANES; n -= LANES) {
@@ -55,7 +55,7 @@ struct Mod2P31M1 {
         return std::min(sum, sum - M);  // unsigned: sum - M is huge when sum < M
     }
     static Word power(Word a, std::uint64_t e) { return __zebiPowMod2P31M1(a, e); }
-    static Word first_value(Words words) { return words.empty() ? 1 : Word(words[0] % M); }
+    static Word first_value(Seeds words) { return words.empty() ? 1 : Word(words[0] % M); }
     static TwoRoundings uniform(double a, double b) { return {(b - a) * (0x1p-31 + 0x1p-62), a}; }
 };
 
@@ -73,7 +73,7 @@ struct Mod2P59 {
 
     static Word multiply(Word x, Word y) { return x * y & MASK; }
     static Word power(Word a, std::uint64_t e) { return __zebiPowMod2P59(a, e); }
-    static Word first_value(Words words) {
+    static Word first_value(Seeds words) {
         const Word high = words.size() > 1 ? words[1] : 0;
         return words.empty() ? 1 : (words[0] | high << 32) & MASK;
     }

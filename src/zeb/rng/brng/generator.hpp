@@ -19,7 +19,7 @@
 
 namespace zeb {
 
-using Words = std::span<const std::uint32_t>;
+using Seeds = std::span<const std::uint32_t>;
 
 // The number of a stream's generator within its family.
 inline std::int32_t member_of(const StreamState& stream) { return GeneratorId(stream.Brng).member; }
@@ -58,19 +58,28 @@ template <class T, class Map> struct Output {
 
 // ---- Entries ----
 
+// The status of an operation; those that cannot fail return nothing.
+template <class Operation> std::int32_t status_of(const Operation& operation) {
+    if constexpr (std::is_void_v<decltype(operation())>)
+        return operation(), ZEB_OK;
+    else
+        return operation();
+}
+
 template <class Generator>
 std::int32_t init_stream(std::int32_t method, StreamState* stream, std::int32_t n, const std::uint32_t* params) {
     auto& generator = static_cast<Generator&>(*stream);
     switch (method) {
         case 0:
-            generator.seed(Words(params, std::max(n, 0)));
+            generator.seed(Seeds(params, std::max(n, 0)));
             return ZEB_OK;
         case 1:
-            if constexpr (requires { generator.leapfrog(0u, 0); }) return generator.leapfrog(*params, n), ZEB_OK;
+            if constexpr (requires { generator.leapfrog(0u, 0); })
+                return status_of([&] { return generator.leapfrog(*params, n); });
             return ZEB_NO_LEAPFROG;
         case 2:
             if constexpr (requires { generator.skip_ahead(std::uint64_t(0)); })
-                return generator.skip_ahead(params[0] | std::uint64_t(params[1]) << 32), ZEB_OK;
+                return status_of([&] { return generator.skip_ahead(params[0] | std::uint64_t(params[1]) << 32); });
             return ZEB_NO_SKIP_AHEAD;
     }
     return ZEB_BAD_METHOD;
@@ -78,8 +87,7 @@ std::int32_t init_stream(std::int32_t method, StreamState* stream, std::int32_t 
 
 template <class Generator, class T, class Map>
 std::int32_t draw(StreamState* stream, std::int32_t n, T* r, const Map& map) {
-    static_cast<Generator&>(*stream).fill(std::max(n, 0), Output<T, Map>{r, map});
-    return ZEB_OK;
+    return status_of([&] { return static_cast<Generator&>(*stream).fill(std::max(n, 0), Output<T, Map>{r, map}); });
 }
 
 #define ZEB_GENERATOR(NAME, GENERATOR)                                                                   \

@@ -7,6 +7,8 @@
 #include <cstring>
 #include <iterator>
 
+#include "common/scratch.hpp"
+
 using namespace zeb;
 
 namespace {
@@ -54,7 +56,7 @@ void release_reference(const std::uint64_t key[2]) {
 template <class MayShare>
 std::int32_t add(StreamState& stream, std::uint32_t id, const std::uint64_t* key, void* data, std::uint32_t size,
                  MayShare may_share) {
-    auto chunk = static_cast<StreamChunk*>(allocate(sizeof(StreamChunk)));
+    auto chunk = wex::allocate<StreamChunk>(1);
     if (!chunk) return ZEB_NO_MEMORY;
     *chunk = {id, size, data, stream.Chunks, {}};
     if (has_key(key)) {
@@ -90,7 +92,7 @@ std::int32_t copy(StreamState& target, const StreamChunk& chunk) {
     GlobRODataTableEntry* shared;
     if (!__zebFindGlobRODataTableEntry(&shared, chunk.Key))
         return add(target, chunk.Id, chunk.Key, chunk.Data, chunk.Size, [](auto&) { return true; });
-    void* data = allocate(chunk.Size);
+    void* data = wex::allocate<char>(chunk.Size);
     if (!data) return ZEB_NO_MEMORY;
     wex_serv_memcpy_s(data, chunk.Size, chunk.Data, chunk.Size);
     const std::int32_t status = __zebAddChunk(&target, chunk.Id, chunk.Key, data, chunk.Size);

@@ -2,14 +2,9 @@
 #pragma once
 #include <wex/zeb.h>
 
-#include <cstddef>
-
-#include "core/core.h"
+#include <cstdint>
 
 namespace zeb {
-
-// Memory that streams and chunks take over, or null.
-inline void* allocate(std::size_t bytes) { return wex_serv_allocate(bytes, 128); }
 
 // The newest chunk with this id, or null.
 const StreamChunk* find_chunk(const StreamState& stream, std::uint32_t id);

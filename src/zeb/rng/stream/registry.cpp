@@ -17,13 +17,25 @@ using namespace zeb;
 #define OPERATIONS(NAME) 0, __zebBRng##NAME##InitStream, __zebsBRng##NAME, __zebdBRng##NAME, __zebiBRng##NAME
 constinit BrngProperties __RegBrngsNew[512] = {
     {24, 1, 0, 4, 31, OPERATIONS(MCG31M1)},
-    {},
+    {1024, 252, 1, 4, 32, OPERATIONS(R250)},
     {},
     {32, 1, 0, 8, 59, OPERATIONS(MCG59)},
+    {},
+    {},
+    {},
+    {2520, 625, 1, 4, 32, OPERATIONS(MT19937)},
+    {312, 70, 1, 4, 32, OPERATIONS(MT2203)},
+    {},
+    {},
+    {},
+    {2536, 625, 1, 4, 32, OPERATIONS(SFMT19937)},
+    {},
+    {72, 8, 1, 4, 32, OPERATIONS(ARS5)},
+    {64, 8, 1, 4, 32, OPERATIONS(PHILOX4X32X10)},
 };
 #undef OPERATIONS
 
-static std::int32_t BrngMemberCounts[std::size(__RegBrngsNew)] = {1, 0, 0, 1};
+static std::int32_t BrngMemberCounts[std::size(__RegBrngsNew)] = {1, 1, 0, 1, 0, 0, 0, 1, 6024, 0, 0, 0, 1, 0, 1, 1};
 
 BrngProperties __RegBrngs[521];
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "zeb/rng/stream/chunks.hpp"
+#include "common/scratch.hpp"
 #include "zeb/rng/stream/registry.hpp"
 
 using namespace zeb;
@@ -10,7 +10,7 @@ using namespace zeb;
 namespace {
 
 std::int32_t allocate_stream(StreamState** stream, BrngId id, const BrngProperties& generator) {
-    *stream = static_cast<StreamState*>(allocate(generator.StateSize));
+    *stream = reinterpret_cast<StreamState*>(wex::allocate<char>(generator.StateSize));
     if (!*stream) return ZEB_NO_MEMORY;
     **stream = {id, 1, {}, nullptr};
     return ZEB_OK;
