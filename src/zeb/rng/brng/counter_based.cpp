@@ -1,5 +1,5 @@
 // Generators that encrypt a counter: PHILOX4X32X10 and ARS5. Every block gives four words.
-#include <wmmintrin.h>
+#include <immintrin.h>
 
 #include <cstring>
 
@@ -11,8 +11,8 @@ namespace {
 using Counter128 = unsigned __int128;
 
 // A cipher has KEY_WORDS, available(), and encrypt(key, counter, count, words), which writes the blocks of `count`
-// counters from this one on. An output call that needs new words computes SPARE + 1 of them at least, so that ARS5 has a
-// block ready at its end.
+// counters from this one on, into memory for whole groups of 16 blocks. An output call that needs new words
+// computes SPARE + 1 of them at least, so that ARS5 has a block ready at its end.
 template <class Cipher> struct CounterBased : StreamState {
     using OutputWord = std::uint32_t;
     std::uint32_t Key[Cipher::KEY_WORDS];
@@ -64,7 +64,11 @@ template <class Cipher> struct CounterBased : StreamState {
         count -= Buffered;
         const Counter128 last = counter() + (count - 1) / 4;
         Buffered = -count % 4;
-        if (Buffered || Cipher::SPARE == 3) Cipher::encrypt(Key, last, 1, Buffer);
+        if (Buffered || Cipher::SPARE == 3) {
+            alignas(64) std::uint32_t words[64];
+            Cipher::encrypt(Key, last, 1, words);
+            std::copy_n(words, 4, Buffer);
+        }
         set_counter(last + 1);
         return ZEB_OK;
     }
@@ -83,29 +87,58 @@ template <class Cipher> struct CounterBased : StreamState {
     void set_counter(Counter128 value) { std::memcpy(Counter, &value, sizeof value); }
 };
 
+// Several blocks side by side.
+#ifdef WEX_PORTABLE
+using Blocks = __m256i;
+#define OPERATION(NAME) _mm256_##NAME
+#else
+using Blocks = __m512i;
+#define OPERATION(NAME) _mm512_##NAME
+#endif
+
 struct Philox4x32x10 {
     static constexpr int KEY_WORDS = 2, SPARE = 3;
     static constexpr bool available() { return true; }
 
-    // A block as two pairs of words. In a round each pair is made of the product of the other one's first word.
+    // A round multiplies words 0 and 2 of a block, writes the four halves of the products in reverse order, and mixes
+    // in words 1 and 3 and the round's key.
     static void encrypt(const std::uint32_t* key, Counter128 counter, int count, std::uint32_t* words) {
+        const Blocks factors = in_each_block(0xD2511F53, 0xCD9E8D57);
+        Blocks keys[10];
+        for (std::uint32_t round = 0; round < 10; ++round)
+            keys[round] = in_each_block(key[0] + round * 0x9E3779B9, key[1] + round * 0xBB67AE85);
+
         const std::uint64_t low = std::uint64_t(counter), high = std::uint64_t(counter >> 64);
-        const std::uint32_t k0 = key[0], k1 = key[1];
-        auto pairs = reinterpret_cast<Pair*>(words);
+        auto halves = reinterpret_cast<Half*>(words);
         for (int i = 0; i < count; ++i) {
-            std::uint64_t x = low + i, y = high + (x < low);
-            for (std::uint32_t round = 0; round < 10; ++round) {
-                const std::uint64_t p = std::uint64_t(0xD2511F53) * std::uint32_t(x);
-                const std::uint64_t q = std::uint64_t(0xCD9E8D57) * std::uint32_t(y);
-                x = (q >> 32 | q << 32) ^ x >> 32 ^ (k0 + round * 0x9E3779B9);
-                y = (p >> 32 | p << 32) ^ y >> 32 ^ (k1 + round * 0xBB67AE85);
-            }
-            pairs[2 * i] = x;
-            pairs[2 * i + 1] = y;
+            halves[2 * i] = low + i;
+            halves[2 * i + 1] = high + (low + i < low);
+        }
+        // Four vectors at a time, as a round of one takes longer than its instructions.
+        struct Group {
+            Blocks x[4];
+        };
+        auto group = reinterpret_cast<Group*>(words);
+        for (int i = 0; i < 16 * count; i += sizeof(Group), ++group) {
+            Group g = *group;
+            for (const Blocks& k : keys)
+                for (Blocks& x : g.x)
+                    x = OPERATION(shuffle_epi32)(OPERATION(mul_epu32)(x, factors), _MM_PERM_ABCD) ^
+                        OPERATION(srli_epi64)(x, 32) ^ k;
+            *group = g;
         }
     }
-    using Pair [[gnu::may_alias, gnu::aligned(4)]] = std::uint64_t;
+
+  private:
+    using Half [[gnu::may_alias]] = std::uint64_t;
+
+    static Blocks in_each_block(std::uint32_t word0, std::uint32_t word2) {
+        Blocks result;
+        for (int i = 0; i < int(sizeof result / 8); ++i) result[i] = i % 2 ? word2 : word0;
+        return result;
+    }
 };
+#undef OPERATION
 
 struct Ars5 {
     static constexpr int KEY_WORDS = 4, SPARE = 4;

@@ -11,6 +11,7 @@
 #include <wex/zeb.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <span>
 #include <type_traits>
@@ -26,6 +27,14 @@ inline std::int32_t member_of(const StreamState& stream) { return GeneratorId(st
 
 // ---- From words to numbers ----
 
+// A word as a number. For 32 unsigned bits as a double, in the bits of 2^52 + word, this is twice as fast as a cast.
+template <class T> T number(auto word) {
+    if constexpr (std::is_same_v<T, double> && std::is_same_v<decltype(word), std::uint32_t>)
+        return std::bit_cast<double>(0x4330000000000000 | word) - 0x1p52;
+    else
+        return T(word);
+}
+
 // The word itself.
 struct Raw {
     auto operator()(auto word) const { return word; }
@@ -34,13 +43,13 @@ struct Raw {
 // scale x + shift, rounded once.
 template <class T> struct Fused {
     T scale, shift;
-    T operator()(auto word) const { return std::fma(T(word), scale, shift); }
+    T operator()(auto word) const { return std::fma(number<T>(word), scale, shift); }
 };
 
 // scale x + shift in double precision, product and sum each rounded.
 struct TwoRoundings {
     double scale, shift;
-    double operator()(auto word) const { return double(word) * scale + shift; }
+    double operator()(auto word) const { return number<double>(word) * scale + shift; }
 };
 
 // Where the numbers of one call go.

@@ -28,26 +28,22 @@ struct R250State : StreamState {
     }
 
     void fill(int n, auto out) {
-        auto advance = [&](int count) {
-            const int first = int(Index);
-            renew<PARTNER>(Words, first, first + count, [](auto x, auto, auto partner) { return x ^ partner; });
-            out.write(count, [words = Words + first](int i) { return words[i]; });
-            n -= count;
-        };
-        if (n >= N) {
-            rotate(Words, int(Index));
-            Index = 0;
-            while (n >= N) advance(N);
-            const int rest = n;
-            advance(rest);
-            rotate(Words, rest);
-            return move_to(0);
+        if (n < N) {
+            out.write(n, [&](int) {
+                const std::uint32_t word = Words[Index] ^= Words[PartnerIndex];
+                move_to(Index + 1);
+                return word;
+            });
+            return;
         }
-        while (n > 0) {
-            const int count = std::min(n, N - int(Index));
-            advance(count);
-            move_to(int(Index) + count);
-        }
+        std::rotate(Words, Words + Index, Words + N);
+        advance(
+            Words, n,
+            [](std::uint32_t* x, int count) {
+                for (int k = 0; k < count; ++k) x[k + N] = x[k] ^ x[k + PARTNER];
+            },
+            [&](const std::uint32_t* words, int count) { out.write(count, [=](int i) { return words[i]; }); });
+        move_to(0);
     }
 
     static TwoRoundings uniform(double a, double b) { return {(b - a) * 0x1p-32, a}; }
@@ -55,8 +51,8 @@ struct R250State : StreamState {
     bool valid() const { return Index < N && PartnerIndex == (Index + PARTNER) % N; }
 
   private:
-    void move_to(int index) {
-        Index = std::uint32_t(index % N);
+    void move_to(std::uint32_t index) {
+        Index = index % N;
         PartnerIndex = (Index + PARTNER) % N;
     }
 };

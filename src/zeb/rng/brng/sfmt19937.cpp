@@ -11,10 +11,16 @@ namespace {
 // Block k + 156 of the sequence, from the blocks k, k + 122, k + 154 and k + 155.
 __m128i next_block(__m128i a, __m128i b, __m128i c, __m128i d) {
     const __m128i mask = _mm_set_epi32(int(0xBFFFFFF6), int(0xBFFAFFFF), int(0xDDFECB7F), int(0xDFFFFFEF));
-    const __m128i fixed =
-        _mm_xor_si128(_mm_xor_si128(a, _mm_slli_si128(a, 1)), _mm_and_si128(_mm_srli_epi32(b, 11), mask));
-    return _mm_xor_si128(_mm_xor_si128(fixed, _mm_srli_si128(c, 1)), _mm_slli_epi32(d, 18));
+    __m128i x = _mm_xor_si128(a, _mm_slli_si128(a, 1));
+    x = _mm_xor_si128(x, _mm_and_si128(_mm_srli_epi32(b, 11), mask));
+    x = _mm_xor_si128(x, _mm_srli_si128(c, 1));
+    // The next block waits for this one: what depends on the newest block d comes last, whatever the compiler thinks.
+    asm("" : "+x"(x));
+    return _mm_xor_si128(x, _mm_slli_epi32(d, 18));
 }
+
+__m128i load(const std::uint32_t* words) { return _mm_loadu_si128(reinterpret_cast<const __m128i*>(words)); }
+void store(std::uint32_t* words, __m128i block) { _mm_storeu_si128(reinterpret_cast<__m128i*>(words), block); }
 
 struct Sfmt19937State : StreamState {
     using OutputWord = std::uint32_t;
@@ -39,18 +45,17 @@ struct Sfmt19937State : StreamState {
         TailNext += from_tail;
         move_to(draw_from_window<4>(
             Words, Position, n - from_tail,
-            [&](int first, int count) {
-                out.write(count, [words = Words + first](int i) { return std::int32_t(words[i]); });
-            },
-            [&](int count) {
-                __m128i c = block(BLOCKS - 2), d = block(BLOCKS - 1);
-                for (int k = 0; k < count / 4; ++k) {
-                    const __m128i next =
-                        next_block(block(k), block(k < BLOCKS - PARTNER ? k + PARTNER : k + PARTNER - BLOCKS), c, d);
-                    set_block(k, next);
+            [](std::uint32_t* x, int count) {
+                __m128i c = load(x + N - 8), d = load(x + N - 4);
+                for (int k = 0; k < count; k += 4) {
+                    const __m128i next = next_block(load(x + k), load(x + k + 4 * PARTNER), c, d);
+                    store(x + k + N, next);
                     c = d;
                     d = next;
                 }
+            },
+            [&](const std::uint32_t* words, int count) {
+                out.write(count, [=](int i) { return std::int32_t(words[i]); });
             }));
     }
 
@@ -74,10 +79,10 @@ struct Sfmt19937State : StreamState {
 
     // What a jump needs. Its steps are blocks.
     void step() {
-        const int i = Position / 4 % BLOCKS;
-        auto at = [&](int distance) { return block((i + distance) % BLOCKS); };
-        set_block(i, next_block(at(0), at(PARTNER), at(BLOCKS - 2), at(BLOCKS - 1)));
-        Position = 4 * i + 4;
+        const int p = Position % N;
+        auto block = [&](int distance) { return load(Words + (p + 4 * distance) % N); };
+        store(Words + p, next_block(block(0), block(PARTNER), block(BLOCKS - 2), block(BLOCKS - 1)));
+        Position = p + 4;
     }
     bool skip_in_window(std::uint64_t& count, std::uint32_t& into_block) {
         const std::uint64_t in_tail = TailEnd - TailNext, in_window = N - Position;
@@ -102,9 +107,6 @@ struct Sfmt19937State : StreamState {
     }
 
   private:
-    __m128i block(int k) const { return _mm_loadu_si128(reinterpret_cast<const __m128i*>(Words + 4 * k)); }
-    void set_block(int k, __m128i value) { _mm_storeu_si128(reinterpret_cast<__m128i*>(Words + 4 * k), value); }
-
     // The next words are those from `position` on.
     void move_to(int position) {
         Position = (position + 3) / 4 * 4;

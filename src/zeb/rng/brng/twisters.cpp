@@ -45,11 +45,12 @@ template <int N, int M, int LOW_BITS, int FIRST_SHIFT, class MemberConstants> st
             x ^= x << 15 & c.TemperC;
             return x ^ x >> 18;
         };
-        auto deliver = [&](int first, int count) {
-            out.write(count, [temper, words = Words + first](int i) { return temper(words[i]); });
-        };
-        Position = draw_from_window<1>(Words, Position, n, deliver,
-                                       [&](int count) { renew<M>(Words, 0, count, recurrence()); });
+        Position = draw_from_window<1>(
+            Words, Position, n,
+            [next = recurrence()](std::uint32_t* x, int count) {
+                for (int k = 0; k < count; ++k) x[k + N] = next(x[k], x[k + 1], x[k + M]);
+            },
+            [&](const std::uint32_t* words, int count) { out.write(count, [=](int i) { return temper(words[i]); }); });
     }
 
     static Fused<double> uniform(double a, double b) { return {(b - a) * 0x1p-32, a}; }

@@ -1,5 +1,4 @@
-// Generators that keep the last N values of their recurrence, x(k + N) = next(x(k), x(k + 1), x(k + M)), and renew them
-// in place.
+// Generators that keep a window of the last N words of a sequence, from which the next ones follow.
 #pragma once
 #include <algorithm>
 #include <cstddef>
@@ -7,46 +6,44 @@
 
 namespace zeb {
 
-// Replaces values first to last - 1 by those N places on. All before them are renewed already.
-template <int M, std::size_t SIZE, class Next>
-void renew(std::uint32_t (&x)[SIZE], int first, int last, const Next& next) {
-    constexpr int N = SIZE;
-    int k = first;
-    for (const int end = std::min(last, N - M); k < end; ++k) x[k] = next(x[k], x[k + 1], x[k + M]);
-    for (const int end = std::min(last, N - 1); k < end; ++k) x[k] = next(x[k], x[k + 1], x[k + M - N]);
-    if (k < last) x[k] = next(x[k], x[0], x[k + M - N]);
+// Moves a window on by `count` words. extend(x, count) writes the words x[N] to x[N + count - 1] from those before
+// them; deliver(words, count) gets all of them, piece by piece.
+template <std::size_t N, class Extend, class Deliver>
+void advance(std::uint32_t (&window)[N], int count, const Extend& extend, const Deliver& deliver) {
+    constexpr int PIECE = 2048;
+    alignas(64) std::uint32_t buffer[(N + 15) / 16 * 16 + PIECE];
+    std::uint32_t* const x = buffer + (N + 15) / 16 * 16 - N;  // the new words lie on a cache line
+    std::ranges::copy(window, x);
+    while (count > 0) {
+        const int piece = std::min(count, PIECE);
+        extend(x, piece);
+        deliver(x + N, piece);
+        std::copy_n(x + piece, N, x);
+        count -= piece;
+    }
+    std::copy_n(x, N, window);
 }
 
-// Moves value `first` to the front and those before it to the end.
-template <std::size_t N> void rotate(std::uint32_t (&x)[N], int first) {
-    std::uint32_t rotated[N];
-    std::rotate_copy(x, x + first, x + N, rotated);
-    std::ranges::copy(rotated, x);
-}
-
-// Draws n words from a window of which the first `position` are handed out. deliver(first, count) hands words out,
-// renew(count) renews the first `count` values, which comes in multiples of STEP. Returns the new position.
-// A request longer than the window leaves it with the last values computed, oldest first, whatever its length.
-template <int STEP, std::size_t SIZE, class Deliver, class Renew>
-int draw_from_window(std::uint32_t (&x)[SIZE], int position, int n, const Deliver& deliver, const Renew& renew) {
+// Draws n words from a window of which the first `position` are handed out. Windows move on by multiples of STEP words.
+// Returns the new position. After a request longer than the window, it ends with the last words handed out.
+template <int STEP, std::size_t SIZE, class Extend, class Deliver>
+int draw_from_window(std::uint32_t (&window)[SIZE], int position, int n, const Extend& extend, const Deliver& deliver) {
     constexpr int N = SIZE;
-    const int left = N - position;
-    if (n <= left) {
-        deliver(position, n);
-        return position + n;
+    const int ready = std::min(n, N - position), rest = n - ready;
+    deliver(window + position, ready);
+    if (rest == 0) return position + n;
+    if (n <= N) {
+        advance(window, N, extend, [](auto, int) {});
+        deliver(window, rest);
+        return rest;
     }
-    deliver(position, left);
-    const bool longer = n > N;
-    for (n -= left; longer && n >= N; n -= N) {
-        renew(N);
-        deliver(0, N);
-    }
-    const int renewed = longer ? (n + STEP - 1) / STEP * STEP : N;
-    renew(renewed);
-    deliver(0, n);
-    if (!longer) return n;
-    rotate(x, renewed);
-    return N - (renewed - n);
+    const int count = (rest + STEP - 1) / STEP * STEP;
+    int left = rest;
+    advance(window, count, extend, [&](const std::uint32_t* words, int piece) {
+        deliver(words, std::min(piece, left));
+        left -= piece;
+    });
+    return N - (count - rest);
 }
 
 }  // namespace zeb

@@ -5,8 +5,6 @@
 #include <algorithm>
 #include <span>
 
-#include "zeb/rng/brng/window.hpp"
-
 namespace zeb {
 
 template <class State> State& as(StreamState* stream) { return static_cast<State&>(*stream); }
@@ -38,8 +36,8 @@ template <class State> std::int32_t jump(State& stream, std::uint64_t count, std
         [](StreamState* to, const StreamState* from, std::int32_t) { as<State>(to) = as<State>(from); },
         [](StreamState* state) { as<State>(state).step(); },
         [](StreamState* to, const StreamState* from, std::uint32_t extra) {
-            std::ranges::copy(as<State>(from).Words, as<State>(to).Words);
-            rotate(as<State>(to).Words, as<State>(from).Position % N);
+            auto& ring = as<State>(from).Words;
+            std::ranges::rotate_copy(ring, ring + as<State>(from).Position % N, as<State>(to).Words);
             as<State>(to).Position = N;
             as<State>(to).land(extra);
         },

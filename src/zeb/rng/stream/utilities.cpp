@@ -15,12 +15,13 @@ double __zebdLn(double x) { return std::log(std::max(x, std::numeric_limits<doub
 float __zebsLn(float x) { return float(__zebdLn(x)); }
 
 namespace {
-// Asked anew each time: these questions are rare beside the work that depends on them.
-std::int32_t has_feature(unsigned bit) {
-    unsigned a, b, c, d;
-    return __get_cpuid(1, &a, &b, &c, &d) && (c & bit);
-}
+// Asked once: under a hypervisor this instruction takes longer than thousands of random numbers.
+const unsigned features = [] {
+    unsigned a, b, c = 0, d;
+    __get_cpuid(1, &a, &b, &c, &d);
+    return c;
+}();
 }  // namespace
 
-std::int32_t __zebCPUisAES() { return has_feature(bit_AES); }
-std::int32_t __zebCPUisRDRAND() { return has_feature(bit_RDRND); }
+std::int32_t __zebCPUisAES() { return (features & bit_AES) != 0; }
+std::int32_t __zebCPUisRDRAND() { return (features & bit_RDRND) != 0; }
