@@ -47,8 +47,21 @@ const struct {
     BrngId id;
     std::vector<std::uint32_t> seeds;
 } GENERATORS[] = {
-    {"MCG31M1", 0x100000, {}}, {"MCG59", 0x400000, {}},     {"R250", 0x200000, {}}, {"MT19937", 0x800000, {}},
-    {"MT2203", 0x900000, {}},  {"SFMT19937", 0xD00000, {}}, {"ARS5", 0xF00000, {}}, {"PHILOX4X32X10", 0x1000000, {}},
+    {"MCG31M1", 0x100000, {}},
+    {"MCG59", 0x400000, {}},
+    {"R250", 0x200000, {}},
+    {"MT19937", 0x800000, {}},
+    {"MT2203", 0x900000, {}},
+    {"SFMT19937", 0xD00000, {}},
+    {"MRG32K3A", 0x300000, {}},
+    {"WH", 0x500000, {}},
+    {"Sobol", 0x600000, {}},
+    {"Sobol of 10", 0x600000, {10}},
+    {"Niederreiter of 40", 0x700000, {40}},
+    {"Niederreiter of 300", 0x700000, {300}},
+    {"TRNG", 0xE00000, {}},
+    {"ARS5", 0xF00000, {}},
+    {"PHILOX4X32X10", 0x1000000, {}},
 };
 
 [[maybe_unused]] const bool registered = [] {

@@ -190,14 +190,21 @@ int32_t __zeb_SkipAheadSWin(StreamState* stream, SkipAheadZeroFn zero, SkipAhead
     int32_t __zebsBRng##NAME(StreamState* stream, int32_t n, float* r, float a, float b);                        \
     int32_t __zebdBRng##NAME(StreamState* stream, int32_t n, double* r, double a, double b);                     \
     int32_t __zebiBRng##NAME(StreamState* stream, int32_t n, uint32_t* r);
-ZEB_GENERATOR(MCG31M1)   /* 0x100000: x <- 1132489760 x mod 2^31 - 1 */
-ZEB_GENERATOR(MCG59)     /* 0x400000: x <- 13^13 x mod 2^59; iBRng writes 64-bit words */
-ZEB_GENERATOR(R250)      /* 0x200000: x(t) = x(t-250) ^ x(t-147) */
-ZEB_GENERATOR(MT19937)   /* 0x800000 */
-ZEB_GENERATOR(MT2203)    /* 0x900000 + member, 0 to 6023 */
-ZEB_GENERATOR(SFMT19937) /* 0xD00000 */
-ZEB_GENERATOR(ARS5) /* 0xF00000 */
-ZEB_GENERATOR(PHILOX4X32X10) /* 0x1000000 */
+ZEB_GENERATOR(MCG31M1)  /* 0x100000: x <- 1132489760 x mod 2^31 - 1 */
+ZEB_GENERATOR(R250)     /* 0x200000: x(t) = x(t-250) ^ x(t-147) */
+ZEB_GENERATOR(MRG32K3A) /* 0x300000: two recurrences of order 3, combined */
+ZEB_GENERATOR(MCG59)    /* 0x400000: x <- 13^13 x mod 2^59; iBRng writes 64-bit words */
+ZEB_GENERATOR(WH)       /* 0x500000 + member, 0 to 272; iBRng writes four words for each number */
+/* Quasi-random sequences: points of many coordinates, handed out one after the other. The first seed word is the number
+   of coordinates. */
+ZEB_GENERATOR(Sobol)         /* 0x600000: up to 40 */
+ZEB_GENERATOR(Niederr)       /* 0x700000: up to 318 */
+ZEB_GENERATOR(MT19937)       /* 0x800000 */
+ZEB_GENERATOR(MT2203)        /* 0x900000 + member, 0 to 6023 */
+ZEB_GENERATOR(SFMT19937)     /* 0xD00000 */
+ZEB_GENERATOR(TRNG)          /* 0xE00000: the processor's own randomness; params[1] is how often to try for a word */
+ZEB_GENERATOR(ARS5)          /* 0xF00000: key in the first four seed words, counter in the next four */
+ZEB_GENERATOR(PHILOX4X32X10) /* 0x1000000: key in the first two seed words, counter in the next four */
 #undef ZEB_GENERATOR
 
 /* ---- Single values ---- */

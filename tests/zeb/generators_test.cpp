@@ -31,6 +31,12 @@ float signed_float(const std::uint32_t* w, float a, float b) {
     return std::fma(float(std::int32_t(*w)), (b - a) * 0x1p-32f, (a + b) * 0.5f);
 }
 
+// Quasi-random numbers keep the upper 31 bits.
+double upper_double(const std::uint32_t* w, double a, double b) { return std::fma(*w >> 1, (b - a) * 0x1p-31, a); }
+float upper_float(const std::uint32_t* w, float a, float b) {
+    return std::fma(float(*w >> 1), float((double(b) - a) * 0x1p-31), a);
+}
+
 const Generator GENERATORS[] = {
     {"MCG31M1",
      0x100000,
@@ -53,6 +59,19 @@ const Generator GENERATORS[] = {
      [](auto w, float a, float b) { return float(*w * ((double(b) - a) * 0x1p-32) + a); },
      false,
      false},
+    {"MRG32K3A",
+     0x300000,
+     {1, 2, 3, 4, 5, 6},
+     [](auto w, double a, double b) { return std::fma(*w, (b - a) * (1 / 4294967087.0), a); },
+     [](auto w, float a, float b) { return std::fma(float(*w), float((double(b) - a) * (1 / 4294967087.0)), a); },
+     false,
+     true},
+    {"WH", 0x500000 + 5, {1, 2, 3, 4}, nullptr, nullptr, true, true},
+    {"Sobol1", 0x600000, {}, upper_double, upper_float, false, true},
+    {"Sobol10", 0x600000, {10}, upper_double, upper_float, false, true},
+    {"Sobol33", 0x600000, {33}, upper_double, upper_float, false, true},
+    {"Niederreiter3", 0x700000, {3}, upper_double, upper_float, false, true},
+    {"Niederreiter300", 0x700000, {300}, upper_double, upper_float, false, true},
     {"MT19937", 0x800000, {4, 5}, unsigned_double, unsigned_float, false, true},
     {"MT2203", 0x900000 + 77, {4, 5}, unsigned_double, unsigned_float, false, false},
     {"SFMT19937",
@@ -67,6 +86,8 @@ const Generator GENERATORS[] = {
     {"ARS5", 0xF00000, {1, 2, 3, 4, 0xFFFFFFF0, 0xFFFFFFFF}, signed_double, signed_float, false, true},
     {"PHILOX4X32X10", 0x1000000, {1, 2, 0xFFFFFFF0, 0xFFFFFFFF, 5, 6}, signed_double, signed_float, false, true},
 };
+
+bool is_quasi_random(const StreamState* stream) { return stream->Brng == 0x600000 || stream->Brng == 0x700000; }
 
 struct Generators : testing::TestWithParam<Generator> {
     Stream stream{GetParam().id, GetParam().seeds};
@@ -105,6 +126,7 @@ TEST_P(Generators, CutsLeaveNoTrace) {
 }
 
 TEST_P(Generators, NumbersFollowFromWords) {
+    if (!GetParam().to_double) return;  // WH: below
     for (auto [a, b] : {std::pair{0.0, 1.0}, {-3.7, 1000.1}, {5.0, 5.0}, {2.5, -1.0}}) {
         for (int n : {3, 2500}) {
             const Words words = Stream(stream).words(n);
@@ -154,6 +176,12 @@ TEST_P(Generators, LongSkipsAddUp) {
     if (!GetParam().skip) return;
     Stream once(stream), twice(stream);
     const std::uint64_t long_skip = 0xF234567890ABCDEF, part = 0x8000000000000001;
+    if (is_quasi_random(stream)) {
+        const auto before = stream.bytes();
+        EXPECT_EQ(__zebSkipAheadStream(stream, long_skip), ZEB_NO_SKIP_AHEAD);
+        EXPECT_EQ(stream.bytes(), before);
+        return;
+    }
     EXPECT_EQ(__zebSkipAheadStream(once, long_skip), ZEB_OK);
     EXPECT_EQ(__zebSkipAheadStream(twice, part), ZEB_OK);
     EXPECT_EQ(__zebSkipAheadStream(twice, long_skip - part), ZEB_OK);
@@ -267,6 +295,31 @@ TEST(CounterBased, StateAfterWholeBlocks) {
     EXPECT_EQ(word(philox, 10), 0u);
     EXPECT_EQ(word(ars, 8), 2u);
     EXPECT_EQ(word(ars, 12), 4u);
+}
+
+TEST(Mrg32k3a, PublishedSequence) {
+    EXPECT_THAT(Stream(0x300000, Words(6, 12345)).words(3), testing::ElementsAre(545508589, 1368065410, 1327943761));
+    EXPECT_EQ(Stream(0x300000, Words(6, 0)).words(9), Stream(0x300000, {4294967087, 0, 0, 4294944443, 0, 0}).words(9));
+    EXPECT_EQ(Stream(0x300000, {1, 1}).words(9), Stream(0x300000).words(9));
+}
+
+TEST(WichmannHill, FractionsOfFourComponents) {
+    EXPECT_THAT(Stream(0x500000).words(3),
+                testing::ElementsAre(1, 1, 1, 1, 125, 117, 127, 126, 15625, 13689, 16129, 15876));
+    EXPECT_EQ(Stream(4 + 272, {5}).words(5), Stream(0x500000 + 272, {5}).words(5));
+    const long double moduli[] = {16770647, 16770643, 16770623, 16770617};
+    Stream stream(0x500000, {7, 8, 9, 10});
+    for (int n : {15, 16, 1000}) {
+        const Words words = Stream(stream).words(n);
+        const auto doubles = Stream(stream).doubles(n, -1, 3);
+        const auto floats = Stream(stream).floats(n, -1, 3);
+        for (int i = 0; i < n; ++i) {
+            long double sum = 0;
+            for (int c = 0; c < 4; ++c) sum += words[4 * i + c] / moduli[c];
+            ASSERT_NEAR(doubles[i], double(4 * (sum - std::floor(sum)) - 1), 4e-15) << i;
+            ASSERT_FLOAT_EQ(floats[i], float(doubles[i])) << i;
+        }
+    }
 }
 
 TEST(R250, TakesEnoughSeedsAsTheyAre) {

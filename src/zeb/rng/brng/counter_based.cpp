@@ -29,13 +29,14 @@ template <class Cipher> struct CounterBased : StreamState {
         Buffered = 0;
     }
 
-    std::int32_t fill(int n, auto out) {
-        if (!Cipher::available()) return ZEB_NO_AES;
+    std::int32_t ready(int) const { return Cipher::available() ? ZEB_OK : ZEB_NO_AES; }
+
+    void fill(int n, auto out) {
         const int ready = std::min(n, int(Buffered));
         out.write(ready, [words = Buffer + 4 - Buffered](int i) { return std::int32_t(words[i]); });
         Buffered -= ready;
         n -= ready;
-        if (n == 0) return ZEB_OK;
+        if (n == 0) return;
 
         constexpr int BATCH = 64;
         alignas(64) std::uint32_t words[4 * BATCH];
@@ -52,7 +53,6 @@ template <class Cipher> struct CounterBased : StreamState {
             }
         }
         set_counter(counter);
-        return ZEB_OK;
     }
 
     std::int32_t skip_ahead(std::uint64_t count) {

@@ -1,7 +1,8 @@
 // What the generators share. A generator is the record of its streams, derived from StreamState, with these operations:
 //
 //   seed(words)                 words is a span of the caller's seed words, perhaps empty
-//   leapfrog(k, streams), skip_ahead(count)   where the generator offers them
+//   leapfrog(k, streams), skip_ahead(count)   where the generator offers them; they may return a status
+//   ready(n)                    a status that refuses a request, where there is one
 //   fill(n, out)                writes the next n numbers through out.write; it may return a status
 //   uniform(a, b)               what makes a number between a and b of a word; once for doubles, once for floats
 //   valid()                     whether a record from outside the process is one that fill can go on from
@@ -80,13 +81,15 @@ std::int32_t init_stream(std::int32_t method, StreamState* stream, std::int32_t 
     auto& generator = static_cast<Generator&>(*stream);
     switch (method) {
         case 0:
-            generator.seed(Seeds(params, std::max(n, 0)));
-            return ZEB_OK;
+            return status_of([&] { return generator.seed(Seeds(params, std::max(n, 0))); });
         case 1:
             if constexpr (requires { generator.leapfrog(0u, 0); })
                 return status_of([&] { return generator.leapfrog(*params, n); });
             return ZEB_NO_LEAPFROG;
         case 2:
+            if constexpr (requires { generator.can_skip(n); }) {
+                if (!generator.can_skip(n)) return ZEB_NO_SKIP_AHEAD;
+            }
             if constexpr (requires { generator.skip_ahead(std::uint64_t(0)); })
                 return status_of([&] { return generator.skip_ahead(params[0] | std::uint64_t(params[1]) << 32); });
             return ZEB_NO_SKIP_AHEAD;
@@ -96,7 +99,12 @@ std::int32_t init_stream(std::int32_t method, StreamState* stream, std::int32_t 
 
 template <class Generator, class T, class Map>
 std::int32_t draw(StreamState* stream, std::int32_t n, T* r, const Map& map) {
-    return status_of([&] { return static_cast<Generator&>(*stream).fill(std::max(n, 0), Output<T, Map>{r, map}); });
+    auto& generator = static_cast<Generator&>(*stream);
+    if constexpr (requires { generator.ready(n); }) {
+        if (std::int32_t status = generator.ready(n)) return status;
+    }
+    if (n <= 0) return ZEB_OK;
+    return status_of([&] { return generator.fill(n, Output<T, Map>{r, map}); });
 }
 
 #define ZEB_GENERATOR(NAME, GENERATOR)                                                                   \

@@ -18,24 +18,24 @@ using namespace zeb;
 constinit BrngProperties __RegBrngsNew[512] = {
     {24, 1, 0, 4, 31, OPERATIONS(MCG31M1)},
     {1024, 252, 1, 4, 32, OPERATIONS(R250)},
-    {},
+    {40, 6, 1, 4, 32, OPERATIONS(MRG32K3A)},
     {32, 1, 0, 8, 59, OPERATIONS(MCG59)},
-    {},
-    {},
-    {},
+    {48, 4, 1, 16, 24, OPERATIONS(WH)},
+    {11712, 2604, 0, 4, 32, OPERATIONS(Sobol)},
+    {84288, 10498, 0, 4, 32, OPERATIONS(Niederr)},
     {2520, 625, 1, 4, 32, OPERATIONS(MT19937)},
     {312, 70, 1, 4, 32, OPERATIONS(MT2203)},
     {},
     {},
     {},
     {2536, 625, 1, 4, 32, OPERATIONS(SFMT19937)},
-    {},
+    {24, 1, 1, 4, 32, OPERATIONS(TRNG)},
     {72, 8, 1, 4, 32, OPERATIONS(ARS5)},
     {64, 8, 1, 4, 32, OPERATIONS(PHILOX4X32X10)},
 };
 #undef OPERATIONS
 
-static std::int32_t BrngMemberCounts[std::size(__RegBrngsNew)] = {1, 1, 0, 1, 0, 0, 0, 1, 6024, 0, 0, 0, 1, 0, 1, 1};
+static std::int32_t BrngMemberCounts[std::size(__RegBrngsNew)] = {1, 1, 1, 1, 273, 1, 1, 1, 6024, 0, 0, 0, 1, 1, 1, 1};
 
 BrngProperties __RegBrngs[521];
 
