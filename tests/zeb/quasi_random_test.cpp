@@ -2,6 +2,7 @@
 #include <bit>
 #include <limits>
 #include <numeric>
+#include <span>
 
 #include "zeb/stream.hpp"
 
@@ -51,7 +52,7 @@ TEST(QuasiRandom, GivenDirections) {
         Words seeds = {d, 1, 4};
         for (std::uint32_t i = 0; i < 32 * d; ++i) seeds.push_back((i + 1) * 2654435761u);
         Stream stream(id, seeds);
-        const int count = 1500;  // enough for the threads
+        const int count = 1500;
         const Words words = Stream(stream).words(count * int(d) + 3);
         const auto doubles = Stream(stream).doubles(count * int(d) + 3);
         const auto floats = Stream(stream).floats(count * int(d) + 3);
@@ -70,6 +71,19 @@ TEST(QuasiRandom, GivenDirections) {
         Stream other(id, seeds);
         EXPECT_EQ(other.words(30), Stream(id, {d <= 5 ? d : 1}).words(30));
     }
+}
+
+// A request long enough for the threads.
+TEST(QuasiRandom, ThreadsLeaveNoTrace) {
+    Stream whole(NIEDERREITER, {70}), pieces = whole;
+    const int count = 130000;
+    const Words words = whole.words(count * 70 + 5);
+    for (int first = 0; first < count * 70; first += 1000 * 70) {
+        const Words piece = pieces.words(1000 * 70);
+        ASSERT_TRUE(std::ranges::equal(piece, std::span(words).subspan(first, 1000 * 70))) << first;
+    }
+    EXPECT_EQ(pieces.words(5), Words(words.end() - 5, words.end()));
+    EXPECT_EQ(pieces.words(100), whole.words(100));
 }
 
 TEST(Sobol, GivenPolynomialsAndFirstNumbers) {

@@ -14,6 +14,7 @@
 namespace zeb {
 
 constexpr std::uint32_t ALL_COORDINATES = 0xFFFFFFFF;
+constexpr std::int64_t WORTH_THREADS = 1 << 23;  // numbers in one request, where starting threads pays
 
 inline std::uint32_t gray(std::uint32_t t) { return t ^ t >> 1; }
 // Which direction numbers lead from point t to the next one.
@@ -53,19 +54,16 @@ template <class T> struct UpperBits : Fused<T> {
 
 // Writes `count` points from point t on: their coordinates 0 to width - 1, which lie `distance` apart from one point to
 // the next. Leaves data.point at the point after them.
-template <class Out>
-void write_points(const QuasiRandomData& data, int width, std::uint32_t t, int count, Out out,
-                  std::ptrdiff_t distance) {
+template <class Out> void write_points(const QuasiRandomData& data, int width, std::uint32_t t, int count, Out out) {
     std::uint32_t* point = data.point;
     for (; count > 0; --count, ++t) {
         out.write(width, [point](int i) { return point[i]; });
-        out.next += distance - width;
         const std::uint32_t* row = data.row(step_row(t));
         for (int i = 0; i < width; ++i) point[i] ^= row[i];
     }
 }
 
-// The same for narrow points without gaps, a group of them at a time: all points of a group differ from those of the
+// The same for narrow points, a group of them at a time: all points of a group differ from those of the
 // next one by the same bits.
 template <class Out>
 void write_point_groups(const QuasiRandomData& data, int width, std::uint32_t t, int count, Out out) {
@@ -271,30 +269,34 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
         if (width <= 32 && std::int64_t(count) * width >= 256)
             write_point_groups(data, width, PointIndex, count, out);
         else if (!write_in_threads(data, width, count, out))
-            write_points(data, width, PointIndex, count, out, width);
+            write_points(data, width, PointIndex, count, out);
         PointIndex += count;
     }
 
-    // Shares out blocks of coordinates to threads, when that is worth it and there are any.
+    // Shares out the points to threads, when there are so many that this pays, and threads for them.
     template <class Out> bool write_in_threads(const QuasiRandomData& data, int width, int count, const Out& out) {
-        constexpr int BLOCK = 32;
-        if (width < 2 * BLOCK || count <= 1000) return false;
+        if (width < 64 || count <= 1000 || std::int64_t(count) * width < WORTH_THREADS) return false;
         auto limit =
             reinterpret_cast<ThreadLimitFn*>(wex_serv_load_thread_fun("wex_zeb_serv_threader_get_num_threads_limit"));
         auto run = reinterpret_cast<ThreadForFn*>(wex_serv_load_thread_fun("wex_zeb_serv_threader_for"));
-        if (!limit || !run || limit() <= 1) return false;
-        auto write_block = [&](int first) {
+        const std::int64_t parts = limit && run ? limit() : 1;
+        const wex::Scratch<std::uint32_t> points(parts > 1 ? parts * width : 0);
+        if (parts <= 1 || !points) return false;
+
+        auto write_part = [&](std::int64_t i) {
+            const int first = int(i * count / parts), last = int((i + 1) * count / parts);
             QuasiRandomData part = data;
-            part.point += first;
-            part.rows += first;
+            part.point = points.data() + i * width;
+            for (int j = 0; j < width; ++j)
+                part.point[j] = data.point[j] ^ difference(data, j, PointIndex, PointIndex + first);
             Out to = out;
-            to.next += first;
-            write_points(part, std::min(BLOCK, width - first), PointIndex, count, to, width);
+            to.next += std::ptrdiff_t(first) * width;
+            write_points(part, width, PointIndex + first, last - first, to);
         };
-        run((width + BLOCK - 1) / BLOCK, 0, &write_block,
-            [](std::int64_t i, std::int64_t, std::int64_t, void* context) {
-                (*static_cast<decltype(write_block)*>(context))(int(i) * BLOCK);
-            });
+        run(std::int32_t(parts), 0, &write_part, [](std::int64_t i, std::int64_t, std::int64_t, void* context) {
+            (*static_cast<decltype(write_part)*>(context))(i);
+        });
+        std::copy_n(points.data() + (parts - 1) * width, width, data.point);
         return true;
     }
 };
