@@ -120,6 +120,34 @@ BrngId __zebGetStreamStateBrng(const StreamState* stream);
 int32_t __zebAllocateStream(StreamState** stream, const BrngProperties* table, BrngId id, int32_t index,
                             int32_t member);
 
+/* ---- Saved streams ---- */
+
+/* A saved stream goes on where the first one was, in the same or another process. Abstract streams cannot be saved.
+   `name` has nameLength bytes, or ends with a NUL when nameLength is negative. The form in memory is the same as in a
+   file. */
+int32_t __zebSaveStreamF(const StreamState* stream, const char* name, int32_t nameLength);
+int32_t __zebLoadStreamF(StreamState** out, const char* name, int32_t nameLength);
+/* The bytes that the form in memory takes, or a negative status from 2 GiB on: such a stream fits a file only. */
+int32_t __zebGetStreamSize(const StreamState* stream);
+int32_t __zebSaveStreamM(const StreamState* stream, char* buffer);
+/* The buffer holds a whole form: nothing tells where it ends but the form itself. So load only what can be trusted. */
+int32_t __zebLoadStreamM(StreamState** out, const char* buffer);
+
+/* ---- Abstract streams ---- */
+
+/* Stores new numbers into the ring `buffer` of *n elements, from element *idx on: at least one, at most *nmax, and
+   *nmin if it can. Returns how many. */
+typedef int32_t (*AbstractRefillCallback)(StreamState* stream, int32_t* n, void* buffer, int32_t* nmin, int32_t* nmax,
+                                          int32_t* idx);
+
+/* Streams of the caller's numbers: words, or numbers between a and b. They offer draws of this type only. The buffer of
+   n elements stays the caller's. */
+int32_t __zebiNewAbstractStream(StreamState** out, int32_t n, uint32_t* buffer, AbstractRefillCallback refill);
+int32_t __zebdNewAbstractStream(StreamState** out, int32_t n, double* buffer, double a, double b,
+                                AbstractRefillCallback refill);
+int32_t __zebsNewAbstractStream(StreamState** out, int32_t n, float* buffer, float a, float b,
+                                AbstractRefillCallback refill);
+
 /* ---- Chunks ---- */
 
 /* The stream takes over `data`, memory of the core library. With a key that is in use already, the chunk shares the
@@ -206,6 +234,18 @@ ZEB_GENERATOR(TRNG)          /* 0xE00000: the processor's own randomness; params
 ZEB_GENERATOR(ARS5)          /* 0xF00000: key in the first four seed words, counter in the next four */
 ZEB_GENERATOR(PHILOX4X32X10) /* 0x1000000: key in the first two seed words, counter in the next four */
 #undef ZEB_GENERATOR
+
+/* Those of the abstract streams, for words (i), doubles (d) and floats (s). The parameters of InitStream are addresses.
+ */
+#define ZEB_SOURCE(TYPE)                                                                                             \
+    int32_t __zebBRng##TYPE##AbstractInitStream(int32_t method, StreamState* stream, int32_t n, const void* params); \
+    int32_t __zebsBRng##TYPE##Abstract(StreamState* stream, int32_t n, float* r, float a, float b);                  \
+    int32_t __zebdBRng##TYPE##Abstract(StreamState* stream, int32_t n, double* r, double a, double b);               \
+    int32_t __zebiBRng##TYPE##Abstract(StreamState* stream, int32_t n, uint32_t* r);
+ZEB_SOURCE(i)
+ZEB_SOURCE(d)
+ZEB_SOURCE(s)
+#undef ZEB_SOURCE
 
 /* ---- Single values ---- */
 

@@ -42,6 +42,8 @@ template <class Modulus> struct Congruential : StreamState {
     }
 
     static auto uniform(auto a, auto b) { return Modulus::uniform(a, b); }
+
+    bool valid() const { return Value > 0 && Value < Modulus::M && Multiplier < Modulus::M; }
 };
 
 struct Mod2P31M1 {
@@ -69,7 +71,7 @@ struct Mod2P59 {
     using Word = std::uint64_t;
     using OutputWord = LongWord;
     static constexpr Word MULTIPLIER = 302875106592253;  // 13^13
-    static constexpr Word MASK = (Word(1) << 59) - 1;
+    static constexpr Word M = Word(1) << 59, MASK = M - 1;
 
     static Word multiply(Word x, Word y) { return x * y & MASK; }
     static Word power(Word a, std::uint64_t e) { return __zebiPowMod2P59(a, e); }

@@ -107,19 +107,23 @@ std::int32_t draw(StreamState* stream, std::int32_t n, T* r, const Map& map) {
     return status_of([&] { return generator.fill(n, Output<T, Map>{r, map}); });
 }
 
-#define ZEB_GENERATOR(NAME, GENERATOR)                                                                   \
-    std::int32_t __zebBRng##NAME##InitStream(std::int32_t method, StreamState* stream, std::int32_t n,   \
-                                             const std::uint32_t* params) {                              \
-        return zeb::init_stream<GENERATOR>(method, stream, n, params);                                   \
-    }                                                                                                    \
-    std::int32_t __zebsBRng##NAME(StreamState* stream, std::int32_t n, float* r, float a, float b) {     \
-        return zeb::draw<GENERATOR>(stream, n, r, GENERATOR::uniform(a, b));                             \
-    }                                                                                                    \
-    std::int32_t __zebdBRng##NAME(StreamState* stream, std::int32_t n, double* r, double a, double b) {  \
-        return zeb::draw<GENERATOR>(stream, n, r, GENERATOR::uniform(a, b));                             \
-    }                                                                                                    \
-    std::int32_t __zebiBRng##NAME(StreamState* stream, std::int32_t n, std::uint32_t* r) {               \
-        return zeb::draw<GENERATOR>(stream, n, reinterpret_cast<GENERATOR::OutputWord*>(r), zeb::Raw()); \
+#define ZEB_GENERATOR(NAME, GENERATOR)                                                                     \
+    namespace zeb {                                                                                        \
+    bool valid_##NAME(const StreamState& stream) { return static_cast<const GENERATOR&>(stream).valid(); } \
+    }                                                                                                      \
+                                                                                                           \
+    std::int32_t __zebBRng##NAME##InitStream(std::int32_t method, StreamState* stream, std::int32_t n,     \
+                                             const std::uint32_t* params) {                                \
+        return zeb::init_stream<GENERATOR>(method, stream, n, params);                                     \
+    }                                                                                                      \
+    std::int32_t __zebsBRng##NAME(StreamState* stream, std::int32_t n, float* r, float a, float b) {       \
+        return zeb::draw<GENERATOR>(stream, n, r, GENERATOR::uniform(a, b));                               \
+    }                                                                                                      \
+    std::int32_t __zebdBRng##NAME(StreamState* stream, std::int32_t n, double* r, double a, double b) {    \
+        return zeb::draw<GENERATOR>(stream, n, r, GENERATOR::uniform(a, b));                               \
+    }                                                                                                      \
+    std::int32_t __zebiBRng##NAME(StreamState* stream, std::int32_t n, std::uint32_t* r) {                 \
+        return zeb::draw<GENERATOR>(stream, n, reinterpret_cast<GENERATOR::OutputWord*>(r), zeb::Raw());   \
     }
 
 }  // namespace zeb

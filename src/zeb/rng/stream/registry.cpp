@@ -5,37 +5,55 @@
 #include <atomic>
 #include <iterator>
 
-namespace zeb {
-namespace {
-constexpr int OLD_WH = 4, OLD_SOBOL = 277, OLD_NIEDERR = 278;  // ids of the older numbering
-std::uint32_t RegisteredBrngCount = BUILT_IN_COUNT;
-}  // namespace
-}  // namespace zeb
-
 using namespace zeb;
 
-#define OPERATIONS(NAME) 0, __zebBRng##NAME##InitStream, __zebsBRng##NAME, __zebdBRng##NAME, __zebiBRng##NAME
-constinit BrngProperties __RegBrngsNew[512] = {
-    {24, 1, 0, 4, 31, OPERATIONS(MCG31M1)},
-    {1024, 252, 1, 4, 32, OPERATIONS(R250)},
-    {40, 6, 1, 4, 32, OPERATIONS(MRG32K3A)},
-    {32, 1, 0, 8, 59, OPERATIONS(MCG59)},
-    {48, 4, 1, 16, 24, OPERATIONS(WH)},
-    {11712, 2604, 0, 4, 32, OPERATIONS(Sobol)},
-    {84288, 10498, 0, 4, 32, OPERATIONS(Niederr)},
-    {2520, 625, 1, 4, 32, OPERATIONS(MT19937)},
-    {312, 70, 1, 4, 32, OPERATIONS(MT2203)},
-    {},
-    {},
-    {},
-    {2536, 625, 1, 4, 32, OPERATIONS(SFMT19937)},
-    {24, 1, 1, 4, 32, OPERATIONS(TRNG)},
-    {72, 8, 1, 4, 32, OPERATIONS(ARS5)},
-    {64, 8, 1, 4, 32, OPERATIONS(PHILOX4X32X10)},
-};
-#undef OPERATIONS
+// Name, StateSize, SeedCount, CanReturnZero, OutWordBytes, OutBits and members.
+#define BUILT_IN(GENERATOR)                       \
+    GENERATOR(MCG31M1, 24, 1, 0, 4, 31, 1)        \
+    GENERATOR(R250, 1024, 252, 1, 4, 32, 1)       \
+    GENERATOR(MRG32K3A, 40, 6, 1, 4, 32, 1)       \
+    GENERATOR(MCG59, 32, 1, 0, 8, 59, 1)          \
+    GENERATOR(WH, 48, 4, 1, 16, 24, 273)          \
+    GENERATOR(Sobol, 11712, 2604, 0, 4, 32, 1)    \
+    GENERATOR(Niederr, 84288, 10498, 0, 4, 32, 1) \
+    GENERATOR(MT19937, 2520, 625, 1, 4, 32, 1)    \
+    GENERATOR(MT2203, 312, 70, 1, 4, 32, 6024)    \
+    GENERATOR(iAbstract, 48, 0, 1, 4, 32, 1)      \
+    GENERATOR(dAbstract, 64, 0, 1, 4, 32, 1)      \
+    GENERATOR(sAbstract, 56, 0, 1, 4, 32, 1)      \
+    GENERATOR(SFMT19937, 2536, 625, 1, 4, 32, 1)  \
+    GENERATOR(TRNG, 24, 1, 1, 4, 32, 1)           \
+    GENERATOR(ARS5, 72, 8, 1, 4, 32, 1)           \
+    GENERATOR(PHILOX4X32X10, 64, 8, 1, 4, 32, 1)
 
-static std::int32_t BrngMemberCounts[std::size(__RegBrngsNew)] = {1, 1, 1, 1, 273, 1, 1, 1, 6024, 0, 0, 0, 1, 1, 1, 1};
+// The parameters of abstract streams are addresses, not words: hence the cast.
+using InitStreamFn = decltype(BrngProperties::InitStream);
+#define OPERATIONS(NAME) \
+    reinterpret_cast<InitStreamFn>(__zebBRng##NAME##InitStream), __zebsBRng##NAME, __zebdBRng##NAME, __zebiBRng##NAME
+#define RECORD(NAME, STATE, SEEDS, ZERO, BYTES, BITS, MEMBERS) {STATE, SEEDS, ZERO, BYTES, BITS, 0, OPERATIONS(NAME)},
+BrngProperties __RegBrngsNew[512] = {BUILT_IN(RECORD)};
+
+namespace zeb {
+#define DECLARATION(NAME, ...) bool valid_##NAME(const StreamState&);
+BUILT_IN(DECLARATION)
+
+namespace {
+#define VALID(NAME, ...) valid_##NAME,
+constexpr bool (*VALID_STATE[BUILT_IN_COUNT])(const StreamState&) = {BUILT_IN(VALID)};
+
+#define MEMBERS(NAME, STATE, SEEDS, ZERO, BYTES, BITS, MEMBERS) MEMBERS,
+std::int32_t BrngMemberCounts[std::size(__RegBrngsNew)] = {BUILT_IN(MEMBERS)};
+
+std::uint32_t RegisteredBrngCount = BUILT_IN_COUNT;
+
+constexpr int OLD_WH = 4, OLD_SOBOL = 277, OLD_NIEDERR = 278;  // ids of the older numbering
+}  // namespace
+
+bool has_valid_state(const StreamState& stream) {
+    const int generator = GeneratorId(stream.Brng).generator();
+    return generator >= BUILT_IN_COUNT || VALID_STATE[generator](stream);
+}
+}  // namespace zeb
 
 BrngProperties __RegBrngs[521];
 

@@ -42,4 +42,8 @@ struct GeneratorId {
     bool is_source() const { return generator() >= INTEGER_SOURCE && generator() <= SINGLE_SOURCE; }
 };
 
+// Whether the generator can go on from a state that comes from outside the process. For generators that callers added,
+// nobody knows.
+bool has_valid_state(const StreamState& stream);
+
 }  // namespace zeb

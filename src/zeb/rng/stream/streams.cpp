@@ -12,6 +12,7 @@ namespace {
 std::int32_t allocate_stream(StreamState** stream, BrngId id, const BrngProperties& generator) {
     *stream = reinterpret_cast<StreamState*>(wex::allocate<char>(generator.StateSize));
     if (!*stream) return ZEB_NO_MEMORY;
+    std::memset(static_cast<void*>(*stream), 0, generator.StateSize);  // all of it goes into the saved form
     **stream = {id, 1, {}, nullptr};
     return ZEB_OK;
 }
