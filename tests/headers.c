@@ -2,3 +2,4 @@
 #include <wex/df.h>
 #include <wex/juv.h>
 #include <wex/threads.h>
+#include <wex/zeb.h>

@@ -1,6 +1,6 @@
 // Integration of a task's functions between pairs of limits, block by block. The caller's callbacks may take over the
 // parts of an interval left of the partition, inside it or right of it.
-#include "df/scratch.hpp"
+#include "common/scratch.hpp"
 #include "df/search.hpp"
 #include "df/spline.hpp"
 #include "df/threads.hpp"
@@ -96,7 +96,7 @@ template <class T> std::int32_t Request<T>::block(std::int64_t first, std::int64
     status = find_cells(right_search, 1, count, right, right_cell);
     if (status < 0) return status;
 
-    const Scratch<T> values(has_callbacks() ? task.ny : 0);
+    const wex::Scratch<T> values(has_callbacks() ? task.ny : 0);
     if (!values) return DF_NO_MEMORY;
     std::fill_n(values.data(), has_callbacks() ? task.ny : 0, T(0));
     status = DF_OK;

@@ -1,6 +1,6 @@
 // Interpolation: values and derivatives of a task's functions at any sites, block by block. The caller's callbacks may
 // take the place of the spline left of the partition, inside it or right of it.
-#include "df/scratch.hpp"
+#include "common/scratch.hpp"
 #include "df/search.hpp"
 #include "df/spline.hpp"
 #include "df/threads.hpp"
@@ -169,7 +169,7 @@ template <class T> DFStatus Request<T>::evaluate_spline(const Group& group) cons
 
 // The caller's values, brought from the order in which he writes them to their places.
 template <class T> std::int32_t Request<T>::call_back(const Group& group, Callback callback) const {
-    const Scratch<T> values(functions * group.count * derivatives);
+    const wex::Scratch<T> values(functions * group.count * derivatives);
     if (!values) return DF_NO_MEMORY;
     std::int64_t count = group.count;
     const std::int32_t status =
@@ -253,7 +253,7 @@ std::int32_t interpolate(const DFTask* task, std::int64_t type, std::int64_t n, 
     if (!all_callbacks) {
         if (DFStatus status = spline.check()) return status;
     }
-    const Scratch<std::int64_t> orders(derivatives);
+    const wex::Scratch<std::int64_t> orders(derivatives);
     if (!orders) return DF_NO_MEMORY;
     wanted_orders(*task, ndorder, dorder, orders.data());
 

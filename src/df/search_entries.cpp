@@ -1,5 +1,5 @@
 // The exported searches: one that chooses its method by the task, and each method on its own.
-#include "df/scratch.hpp"
+#include "common/scratch.hpp"
 #include "df/search.hpp"
 #include "df/threads.hpp"
 
@@ -82,7 +82,7 @@ std::int32_t find(const Search<T>& search, std::int64_t n, const T* sites, std::
 template <class T>
 std::int32_t find(const Search<T>& search, std::int64_t n, const T* sites, std::int32_t* cells, std::int32_t* final) {
     if (search.callback) {
-        const Scratch<std::int64_t> found(n);
+        const wex::Scratch<std::int64_t> found(n);
         if (!found) return DF_NO_MEMORY;
         const std::int32_t status = search(n, sites, found.data(), final);
         if (status >= 0) store(found.data(), n, cells);

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "df/buckets.hpp"
-#include "df/scratch.hpp"
+#include "common/scratch.hpp"
 
 namespace df {
 namespace {
@@ -29,7 +29,7 @@ PointerLayout coefficient_layout(const DFTask& task, std::int64_t hint) {
 // functions.
 void** new_pointers(const DFTask& task, PointerLayout layout, const void* first) {
     const std::int64_t count = std::max<std::int64_t>(layout.count, 1);
-    auto pointers = allocate<void*>(count);
+    auto pointers = wex::allocate<void*>(count);
     if (!pointers) return nullptr;
     const std::int64_t step = layout.stride * std::int64_t(element_size(task));
     auto start = static_cast<char*>(const_cast<void*>(first));
@@ -61,10 +61,10 @@ DFStatus create(DFTask** handle, const DFTask& fields, const void* y) {
     if (fields.ny > 0 && !y) return DF_BAD_Y;
     if (!valid_value_hint(fields.yhint)) return DF_BAD_YHINT;
 
-    DFTask*& task = *handle = allocate<DFTask>(1);
+    DFTask*& task = *handle = wex::allocate<DFTask>(1);
     if (!task) return DF_NO_MEMORY;
     *task = fields;
-    task->buckets = allocate<DFSearchBucket>(DF_MAX_BUCKETS + 2);
+    task->buckets = wex::allocate<DFSearchBucket>(DF_MAX_BUCKETS + 2);
     if (!task->buckets || (y && replace_pointers(*task, task->y, value_layout(*task), y))) {
         release(task);
         return DF_NO_MEMORY;

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "df/construct/cubic_cells.hpp"
-#include "df/scratch.hpp"
+#include "common/scratch.hpp"
 #include "df/threads.hpp"
 
 namespace df {

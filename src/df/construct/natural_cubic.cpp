@@ -16,7 +16,7 @@ template <class T> class SlopeSystem {
     Tridiagonal<T> matrix;
     // A periodic spline has no end, so its matrix has two more corners. They are left out and made up for afterwards:
     // this is the solution for a right side of the corner weights.
-    Scratch<T> corner;
+    wex::Scratch<T> corner;
     T corner_factor = 0;
 
     // The cell next to an end cell; with a single cell, that one.
@@ -187,7 +187,7 @@ template <int W, class T>
 DFStatus construct_groups(const DFTask& task, const T* inverse_width, const SlopeSystem<T>& system,
                           std::int64_t together, const ThreadServices* services, std::int64_t threads) {
     const std::int64_t share = task.nx * W, groups = (task.ny + together - 1) / together;
-    const Scratch<T> slopes(threads * share);
+    const wex::Scratch<T> slopes(threads * share);
     if (!slopes) return DF_NO_MEMORY;
     for_each_item(services, groups, threads, [&](std::int64_t group, std::int64_t worker) {
         const std::int64_t first = group * together;
@@ -209,7 +209,7 @@ template <class T> DFStatus natural(const DFTask* task, std::int64_t method, con
     if (ends.periodic() && !closed_form) {
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
-    const Scratch<T> weight(x.cells()), inverse_width(x.cells());
+    const wex::Scratch<T> weight(x.cells()), inverse_width(x.cells());
     if (!weight || !inverse_width) return DF_NO_MEMORY;
     x.widths(0, x.cells(), weight.data(), inverse_width.data());
     if (x.uniform) std::fill_n(weight.data(), x.cells(), T(1));

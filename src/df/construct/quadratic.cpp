@@ -31,7 +31,7 @@ template <class T> class KnotQuadratic {
     Tridiagonal<T> matrix;
     // For cell i, between the sites i and i + 1: the distances from its knot to them, and for site i the weights of the
     // differences of the values at its left and right.
-    Scratch<T> memory;
+    wex::Scratch<T> memory;
     T *const to_left, *const to_right, *const left_weight, *const right_weight;
 
   public:
@@ -109,7 +109,7 @@ template <class T> DFStatus with_knots(const DFTask& task, const Partition<T>& x
     if (!knots.valid()) return DF_BAD_IC;
     const KnotQuadratic<T> spline(x, ends<T>(task), knots);
     if (spline.status) return spline.status;
-    const Scratch<T> slopes(x.sites);
+    const wex::Scratch<T> slopes(x.sites);
     if (!slopes) return DF_NO_MEMORY;
     for (std::int64_t f = 0; f < task.ny; ++f) {
         spline.construct(Values<T>(task, f), slopes.data(), coefficients<T>(task, f));

@@ -4,13 +4,13 @@
 #include <cmath>
 #include <limits>
 
-#include "df/scratch.hpp"
+#include "common/scratch.hpp"
 
 namespace df {
 
 // Row i reads lower[i] x[i - 1] + diagonal[i] x[i] + upper[i] x[i + 1] = b[i].
 template <class T> class Tridiagonal {
-    Scratch<T> memory;
+    wex::Scratch<T> memory;
 
   public:
     const std::int64_t rows;

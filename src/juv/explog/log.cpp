@@ -24,17 +24,19 @@ constexpr auto fast = [](auto x, auto& special) {
     return fast_logarithm<FACTOR, TERMS>(y, y.r);
 };
 
-// The scalar function `log` with the statuses of a logarithm that is infinite for x = POLE.
-template <int POLE, bool REPORTS_POLE = true> constexpr auto checked(auto log) {
-    return [=](auto x, auto& r) {
-        r = x < POLE ? (x - x) / (x - x) : log(x);
-        return x < POLE ? Status::domain : x == POLE && REPORTS_POLE ? Status::singularity : Status::ok;
-    };
-}
-constexpr auto ln = checked<0>([](auto x) { return std::log(x); });
-constexpr auto ln_silent = checked<0, false>([](auto x) { return std::log(x); });
-constexpr auto log10 = checked<0>([](auto x) { return std::log10(x); });
-constexpr auto log1p = checked<-1>([](auto x) { return std::log1p(x); });
+// The scalar function `log`, which is infinite for x = POLE, with the statuses of a logarithm.
+template <auto log, int POLE = 0, bool REPORTS_POLE = true>
+constexpr auto checked = [](auto x, auto& r) {
+    r = x < POLE ? (x - x) / (x - x) : log(x);
+    return x < POLE ? Status::domain : x == POLE && REPORTS_POLE ? Status::singularity : Status::ok;
+};
+constexpr auto any_ln = [](auto x) { return std::log(x); };
+constexpr auto any_log10 = [](auto x) { return std::log10(x); };
+constexpr auto any_log1p = [](auto x) { return std::log1p(x); };
+constexpr auto ln = checked<any_ln>;
+constexpr auto silent_ln = checked<any_ln, 0, false>;
+constexpr auto log10 = checked<any_log10>;
+constexpr auto log1p = checked<any_log1p, -1>;
 
 // 1 + x in two parts, of which the low one corrects r.
 template <class V> struct OnePlus {
@@ -61,7 +63,7 @@ constexpr auto fast_1p = [](auto x, auto& special) {
 }  // namespace
 
 JUV_KERNELS(sLn, 1.043f, 1.572f, 0.908f, kernel<fast<NATURAL, 3>, ln, "vsLn">, kernel<exact<NATURAL>, ln, "vsLn">,
-            kernel<fast<NATURAL, 1>, ln_silent, "vsLn">)
+            kernel<fast<NATURAL, 1>, silent_ln, "vsLn">)
 JUV_KERNELS(dLn, 2.783f, 3.11f, 2.191f, kernel<fast<NATURAL, 8>, ln, "vdLn">, kernel<exact<NATURAL>, ln, "vdLn">,
             kernel<fast<NATURAL, 4>, ln, "vdLn">)
 JUV_KERNELS(sLog10, 1.043f, 1.828f, 0.95f, kernel<fast<DECIMAL, 3>, log10, "vsLog10">,

@@ -13,10 +13,11 @@ template <class V> typename V::mask ordinary_power(V a, V t) {
 }
 
 inline constexpr auto exact_power = [](auto a, auto b, auto& special) {
-    const TwoPart log = binary_logarithm(Reduced(a));
-    const auto t = log.hi * b;
+    using V = decltype(a);
+    const TwoPart<V> log = binary_logarithm(Reduced(a));
+    const V t = log.hi * b;
     special = ~ordinary_power(a, t);
-    return power_of_2(TwoPart{t, fma(log.lo, b, fms(log.hi, b, t))}).exact();
+    return power_of_2(TwoPart<V>{t, fma(log.lo, b, fms(log.hi, b, t))}).exact();
 };
 inline constexpr auto fast_power = [](auto a, auto b, auto& special) {
     using V = decltype(a);

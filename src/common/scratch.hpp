@@ -1,11 +1,11 @@
-// Memory from the core library: for the arrays that a task owns, and working memory of one call.
+// Memory from the core library: for what a task or a stream owns, and working memory of one call.
 #pragma once
 #include <cstddef>
 #include <cstdint>
 
 #include "core/core.h"
 
-namespace df {
+namespace wex {
 
 // Room for `count` elements, or null when there is none, also when their size in bytes cannot be told.
 template <class T> T* allocate(std::int64_t count) {
@@ -29,4 +29,4 @@ template <class T> class Scratch {
     T& operator[](std::int64_t i) const { return elements[i]; }
 };
 
-}  // namespace df
+}  // namespace wex

@@ -1,0 +1,267 @@
+/* Random numbers: streams over a registry of basic generators.
+
+   1. __zebNewStreamEx makes a stream of one generator from seed words.
+   2. __zebGetBrngProperties gives the generator's operations, which fill arrays with uniform numbers.
+   3. __zebLeapfrogStream and __zebSkipAheadStream split one sequence between several streams.
+   4. __zebDeleteStream releases the stream.
+
+   A stream is used by one thread at a time; different streams are independent. Functions return 0 or a negative
+   ZebStatus unless their comment says otherwise. */
+#ifndef WEX_ZEB_H
+#define WEX_ZEB_H
+#include <stdint.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+#pragma GCC visibility push(default)
+
+typedef enum ZebStatus {
+    ZEB_OK = 0,
+    ZEB_BAD_METHOD = -2,
+    ZEB_BAD_ARGUMENT = -3,
+    ZEB_NO_MEMORY = -4, /* or no room in a table */
+    ZEB_NULL_POINTER = -5,
+    ZEB_BAD_GENERATOR = -1000, /* an id that names no generator, or not one that the operation works with */
+    ZEB_NO_LEAPFROG = -1002,   /* the generator does not offer it */
+    ZEB_NO_SKIP_AHEAD = -1003, /* the generator does not offer it, or not so far */
+    ZEB_BAD_STATE_SIZE = -1008,
+    ZEB_BAD_WORD_SIZE = -1009,
+    ZEB_BAD_SEED_COUNT = -1010,
+    ZEB_BAD_BITS = -1011,
+    ZEB_SEQUENCE_ENDS = -1012, /* a quasi-random sequence has no more points */
+    ZEB_BAD_STREAM_COUNT = -1013,
+    ZEB_CLOSE_FAILED = -1100,
+    ZEB_OPEN_FAILED = -1101,
+    ZEB_WRITE_FAILED = -1102,
+    ZEB_READ_FAILED = -1103,
+    ZEB_BAD_FILE = -1110,
+    ZEB_BAD_REFILL = -1120,     /* a refill function returned a count out of range */
+    ZEB_EMPTY_REFILL = -1121,   /* a refill function returned no numbers */
+    ZEB_OTHER_ELEMENTS = -1122, /* an abstract stream has elements of another type */
+    ZEB_NO_RDRAND = -1130,      /* the processor has no random-number instruction */
+    ZEB_RDRAND_EXHAUSTED = -1131,
+    ZEB_NO_AES = -1140, /* the processor has no AES instructions */
+    ZEB_BAD_MEMORY_FORM = -1200,
+    ZEB_NO_ENTRY = -3000,
+    ZEB_TABLE_FULL = -3001
+} ZebStatus;
+
+/* ---- Records ---- */
+
+/* Names a generator: (its place in the registry + 1) << 20, plus the member of a family. Ids below 0x100000 are an
+   older numbering of the first seven generators. */
+typedef int32_t BrngId;
+
+/* A block of data that a stream carries along. */
+typedef struct StreamChunk {
+    uint32_t Id;
+    uint32_t Size; /* bytes of Data */
+    void* Data;
+    struct StreamChunk* Next;
+    uint64_t Key[2]; /* names data that several streams share; 0, 0 for the chunk's own */
+} StreamChunk;
+
+/* A stream begins with these 16 bytes; the state of its generator follows. */
+typedef struct StreamState {
+    BrngId Brng;
+    uint8_t Version; /* 1 */
+    uint8_t Reserved[3];
+    StreamChunk* Chunks; /* the newest first */
+} StreamState;
+
+/* What the registry knows of a generator. The four operations:
+     InitStream  method 0 seeds the stream with n words at params; 1 makes it stream *params of n that share one
+                 sequence in turns; 2 skips the 64-bit number at params, low word first
+     sBRng, dBRng  write n numbers between a and b
+     iBRng  writes n words of OutWordBytes bytes */
+typedef struct BrngProperties {
+    int32_t StateSize;     /* bytes of a stream, its 16-byte header included */
+    int32_t SeedCount;     /* words of the state that tell the place in the sequence */
+    int32_t CanReturnZero; /* informative */
+    int32_t OutWordBytes;  /* 4, 8 or 16 */
+    int32_t OutBits;       /* significant bits of an output word */
+    int32_t Reserved;
+    int32_t (*InitStream)(int32_t method, StreamState* stream, int32_t n, const uint32_t* params);
+    int32_t (*sBRng)(StreamState* stream, int32_t n, float* r, float a, float b);
+    int32_t (*dBRng)(StreamState* stream, int32_t n, double* r, double a, double b);
+    int32_t (*iBRng)(StreamState* stream, int32_t n, uint32_t* r);
+} BrngProperties;
+
+/* ---- Registry ---- */
+
+extern BrngProperties __RegBrngsNew[512];
+extern BrngProperties __RegBrngs[521]; /* by the ids of the older numbering */
+
+/* Adds a generator and returns its id, or a negative status. Not while other threads use the registry. */
+int32_t __zebRegisterBrng(const BrngProperties* props);
+int32_t __zebGetNumRegBrngs(void);
+int32_t __zebGetBrngProperties(BrngId id, BrngProperties* out);
+/* The table that an id belongs to, the place of its record there, and the member of a family. Checks nothing:
+   __zebIsBrngValid does. */
+const BrngProperties* __zebGetBrngBaseOffset(BrngId id, int32_t* index, int32_t* member);
+int32_t __zebIsBrngValid(const BrngProperties* table, int32_t index, int32_t member);
+
+/* ---- Streams ---- */
+
+/* When seeding fails, the stream exists and the caller deletes it. */
+int32_t __zebNewStreamEx(StreamState** stream, BrngId id, int32_t n, const uint32_t* params);
+int32_t __zebDeleteStream(StreamState** stream);
+int32_t __zebCopyStream(StreamState** copy, const StreamState* source);
+/* Moves `target` to the place of `source`, a stream of the same generator. */
+int32_t __zebCopyStreamState(StreamState* target, const StreamState* source);
+/* The stream goes on with numbers k, k + nstreams, k + 2 nstreams, ... of its sequence. Of a quasi-random stream,
+   nstreams 0x7FFFFFFF selects coordinate k. */
+int32_t __zebLeapfrogStream(StreamState* stream, uint32_t k, int32_t nstreams);
+int32_t __zebSkipAheadStream(StreamState* stream, uint64_t nskip);
+BrngId __zebGetStreamStateBrng(const StreamState* stream);
+/* A stream whose generator state the caller fills. The other arguments are those of __zebGetBrngBaseOffset. */
+int32_t __zebAllocateStream(StreamState** stream, const BrngProperties* table, BrngId id, int32_t index,
+                            int32_t member);
+
+/* ---- Saved streams ---- */
+
+/* A saved stream goes on where the first one was, in the same or another process. Abstract streams cannot be saved.
+   `name` has nameLength bytes, or ends with a NUL when nameLength is negative. The form in memory is the same as in a
+   file. */
+int32_t __zebSaveStreamF(const StreamState* stream, const char* name, int32_t nameLength);
+int32_t __zebLoadStreamF(StreamState** out, const char* name, int32_t nameLength);
+/* The bytes that the form in memory takes, or a negative status from 2 GiB on: such a stream fits a file only. */
+int32_t __zebGetStreamSize(const StreamState* stream);
+int32_t __zebSaveStreamM(const StreamState* stream, char* buffer);
+/* The buffer holds a whole form: nothing tells where it ends but the form itself. So load only what can be trusted. */
+int32_t __zebLoadStreamM(StreamState** out, const char* buffer);
+
+/* ---- Abstract streams ---- */
+
+/* Stores new numbers into the ring `buffer` of *n elements, from element *idx on: at least one, at most *nmax, and
+   *nmin if it can. Returns how many. */
+typedef int32_t (*AbstractRefillCallback)(StreamState* stream, int32_t* n, void* buffer, int32_t* nmin, int32_t* nmax,
+                                          int32_t* idx);
+
+/* Streams of the caller's numbers: words, or numbers between a and b. They offer draws of this type only. The buffer of
+   n elements stays the caller's. */
+int32_t __zebiNewAbstractStream(StreamState** out, int32_t n, uint32_t* buffer, AbstractRefillCallback refill);
+int32_t __zebdNewAbstractStream(StreamState** out, int32_t n, double* buffer, double a, double b,
+                                AbstractRefillCallback refill);
+int32_t __zebsNewAbstractStream(StreamState** out, int32_t n, float* buffer, float a, float b,
+                                AbstractRefillCallback refill);
+
+/* ---- Chunks ---- */
+
+/* The stream takes over `data`, memory of the core library. With a key that is in use already, the chunk shares the
+   data known under it, and `data` stays the caller's. */
+int32_t __zebAddChunk(StreamState* stream, uint32_t id, const uint64_t* key, void* data, uint32_t size);
+/* The data of the newest chunk with this id, or null. */
+void* __zebSearchChunk(const StreamState* stream, uint32_t id);
+int32_t __zebGetNumChunks(const StreamState* stream);
+/* Returns the first of the remaining chunks. */
+StreamChunk* __zebDeleteChunksById(StreamState* stream, uint32_t id);
+void __zebDeleteChunks(StreamState* stream);
+int32_t __zebCopyChunks(StreamState* target, const StreamState* source);
+
+/* Data that chunks of any streams share, by key. */
+typedef struct GlobRODataTableEntry {
+    uint64_t Key[2];
+    uint32_t RefCount;
+    uint32_t Size; /* 0 when unknown */
+    void* Data;
+} GlobRODataTableEntry;
+
+int32_t __zebFindGlobRODataTableEntry(GlobRODataTableEntry** entry, const uint64_t key[2]);
+int32_t __zebCreateGlobRODataTableEntry(GlobRODataTableEntry** entry, const uint64_t key[2], void* data);
+void __zebRegisterGlobRODataReference(StreamChunk* chunk, const uint64_t key[2]);
+void __zebUnregisterGlobRODataReference(const uint64_t key[2]);
+/* A key that is not in use. */
+int32_t __zebGenerateNewGlobalRODataTableEntryId(uint64_t key[2], uint64_t tag);
+
+/* ---- Powers for skipping ---- */
+
+/* a^e mod m, mod 2^31 - 1, mod 2^59; 1 for e = 0. */
+uint32_t __zebiPowMod(uint32_t a, uint64_t e, uint32_t m);
+uint32_t __zebiPowMod2P31M1(uint32_t a, uint64_t e);
+uint64_t __zebiPowMod2P59(uint64_t a, uint64_t e);
+/* Moves three consecutive values x of y(t) = c[0] y(t-1) + c[1] y(t-2) + c[2] y(t-3) mod m on by e terms. */
+void __zebiVect3PowMod(uint32_t* x, const uint32_t* c, uint32_t m, uint64_t e);
+
+/* x^k modulo a polynomial of degree d over GF(2), given by its exponents. `out` gets coefficient i as bit i mod 32 of
+   word i / 32 and has room for 2 ceil(d / 32) words; for k < d the first `words` words are cleared. k counts as
+   unsigned. */
+int32_t __zebPolyRem(int64_t k, int64_t d, int32_t nterms, const int32_t* exponents, int32_t words, uint32_t* out);
+
+/* What skip-ahead needs of a generator whose step is linear over GF(2). A state is the stream or a working copy of it:
+   a record of stateSize bytes that only these functions look into. */
+typedef void (*SkipAheadZeroFn)(StreamState* state);
+typedef void (*SkipAheadAddFn)(StreamState* to, const StreamState* from, int32_t unused); /* to += from */
+typedef void (*SkipAheadCopyFn)(StreamState* to, const StreamState* from, int32_t unused);
+typedef void (*SkipAheadStepFn)(StreamState* state);
+typedef void (*SkipAheadStoreFn)(StreamState* stream, const StreamState* state, uint32_t extra);
+/* Skips what the stream has ready. Returns 0 when that was all; else *nskip becomes the number of steps to go, and
+ *extra something that the store function needs to know. */
+typedef int32_t (*SkipAheadShortFn)(StreamState* stream, uint64_t* nskip, uint32_t* extra);
+
+/* Skip nskip numbers: the first form for up to about `degree` steps, the second for any more. nwords is at least
+   degree / 32; terms are the exponents in the characteristic polynomial of the step. */
+int32_t __zeb_SkipAheadHorner(StreamState* stream, SkipAheadZeroFn zero, SkipAheadAddFn add, SkipAheadCopyFn copy,
+                              SkipAheadStepFn step, SkipAheadStoreFn store, SkipAheadShortFn shortSkip, uint64_t nskip,
+                              int32_t nwords, int32_t degree, int32_t stateSize, int32_t nterms, const int32_t* terms);
+int32_t __zeb_SkipAheadSWin(StreamState* stream, SkipAheadZeroFn zero, SkipAheadAddFn add, SkipAheadCopyFn copy,
+                            SkipAheadStepFn step, SkipAheadStoreFn store, SkipAheadShortFn shortSkip, uint64_t nskip,
+                            int32_t nwords, int32_t degree, int32_t stateSize, int32_t nterms, const int32_t* terms);
+
+/* ---- Generators ---- */
+
+/* Their operations, which the registry holds. */
+#define ZEB_GENERATOR(NAME)                                                                                      \
+    int32_t __zebBRng##NAME##InitStream(int32_t method, StreamState* stream, int32_t n, const uint32_t* params); \
+    int32_t __zebsBRng##NAME(StreamState* stream, int32_t n, float* r, float a, float b);                        \
+    int32_t __zebdBRng##NAME(StreamState* stream, int32_t n, double* r, double a, double b);                     \
+    int32_t __zebiBRng##NAME(StreamState* stream, int32_t n, uint32_t* r);
+ZEB_GENERATOR(MCG31M1)  /* 0x100000: x <- 1132489760 x mod 2^31 - 1 */
+ZEB_GENERATOR(R250)     /* 0x200000: x(t) = x(t-250) ^ x(t-147) */
+ZEB_GENERATOR(MRG32K3A) /* 0x300000: two recurrences of order 3, combined */
+ZEB_GENERATOR(MCG59)    /* 0x400000: x <- 13^13 x mod 2^59; iBRng writes 64-bit words */
+ZEB_GENERATOR(WH)       /* 0x500000 + member, 0 to 272; iBRng writes four words for each number */
+/* Quasi-random sequences: points of many coordinates, handed out one after the other. The first seed word is the number
+   of coordinates. */
+ZEB_GENERATOR(Sobol)         /* 0x600000: up to 40 */
+ZEB_GENERATOR(Niederr)       /* 0x700000: up to 318 */
+ZEB_GENERATOR(MT19937)       /* 0x800000 */
+ZEB_GENERATOR(MT2203)        /* 0x900000 + member, 0 to 6023 */
+ZEB_GENERATOR(SFMT19937)     /* 0xD00000 */
+ZEB_GENERATOR(TRNG)          /* 0xE00000: the processor's own randomness; params[1] is how often to try for a word */
+ZEB_GENERATOR(ARS5)          /* 0xF00000: key in the first four seed words, counter in the next four */
+ZEB_GENERATOR(PHILOX4X32X10) /* 0x1000000: key in the first two seed words, counter in the next four */
+#undef ZEB_GENERATOR
+
+/* Those of the abstract streams, for words (i), doubles (d) and floats (s). The parameters of InitStream are addresses.
+ */
+#define ZEB_SOURCE(TYPE)                                                                                             \
+    int32_t __zebBRng##TYPE##AbstractInitStream(int32_t method, StreamState* stream, int32_t n, const void* params); \
+    int32_t __zebsBRng##TYPE##Abstract(StreamState* stream, int32_t n, float* r, float a, float b);                  \
+    int32_t __zebdBRng##TYPE##Abstract(StreamState* stream, int32_t n, double* r, double a, double b);               \
+    int32_t __zebiBRng##TYPE##Abstract(StreamState* stream, int32_t n, uint32_t* r);
+ZEB_SOURCE(i)
+ZEB_SOURCE(d)
+ZEB_SOURCE(s)
+#undef ZEB_SOURCE
+
+/* ---- Single values ---- */
+
+double __zebdFloor(double x);
+double __zebdSqrt(double x);
+/* Natural logarithms of numbers from 0 on; that of 0 is the one of the smallest positive double. */
+double __zebdLn(double x);
+float __zebsLn(float x);
+
+/* 1 when the processor has AES instructions, and a random-number instruction; else 0. */
+int32_t __zebCPUisAES(void);
+int32_t __zebCPUisRDRAND(void);
+
+#pragma GCC visibility pop
+
+#ifdef __cplusplus
+}
+#endif
+#endif

@@ -1,0 +1,104 @@
+// Polynomials over GF(2) and the jump of linear generators, against plain steps.
+#include <random>
+
+#include "zeb/rng/jump/polynomial.hpp"
+#include "zeb/stream.hpp"
+
+namespace {
+
+// A polynomial as a bit for each coefficient, the constant term first.
+using Bits = std::vector<bool>;
+
+// x p modulo m, whose leading term is not listed.
+void multiply_by_x(Bits& p, const Bits& m) {
+    const bool carry = p.back();
+    p.insert(p.begin(), false);
+    p.pop_back();
+    for (std::size_t i = 0; carry && i < m.size(); ++i) p[i] = p[i] ^ m[i];
+}
+
+TEST(PolyRem, AgreesWithPlainSteps) {
+    std::mt19937 random(1);
+    for (int degree : {2, 31, 32, 63, 64, 65, 127, 128, 200, 700}) {
+        for (int round = 0; round < 4; ++round) {
+            // The last rounds have terms close below the leading one.
+            Bits polynomial(degree);
+            std::vector<std::int32_t> exponents = {0, degree, degree / 2, degree / 2};  // the double one cancels
+            polynomial[0] = true;
+            for (int i = 1; i < (round < 2 ? degree / 3 : degree); ++i)
+                if (random() % 3 == 0) exponents.push_back(i), polynomial[i] = true;
+
+            Bits power(degree);
+            power[0] = true;
+            std::vector<std::uint32_t> r(2 * ((degree + 31) / 32));
+            for (int k = 0; k < 3000; ++k, multiply_by_x(power, polynomial)) {
+                if (k > 3 * degree && random() % 20) continue;
+                ASSERT_EQ(__zebPolyRem(k, degree, std::int32_t(exponents.size()), exponents.data(),
+                                       std::int32_t(r.size()), r.data()),
+                          ZEB_OK);
+                for (int i = 0; i < degree; ++i) ASSERT_EQ(r[i / 32] >> i % 32 & 1, power[i]) << degree << " " << k;
+            }
+        }
+    }
+}
+
+// x^(2^64 - 1) is 1 for the primitive polynomial of degree 64, and the count has no sign.
+TEST(PolyRem, WholePeriod) {
+    const std::int32_t exponents[] = {0, 1, 3, 4, 64};
+    std::uint32_t r[4];
+    EXPECT_EQ(__zebPolyRem(-1, 64, 5, exponents, 2, r), ZEB_OK);
+    EXPECT_THAT((std::vector{r[0], r[1]}), testing::ElementsAre(1, 0));
+}
+
+TEST(Polynomial, BothMultiplicationsAgree) {
+    if (!__builtin_cpu_supports("pclmul")) GTEST_SKIP();
+    std::mt19937_64 random(2);
+    std::vector<std::uint64_t> p(14), fast(15), plain(15);
+    for (auto& word : p) word = random();
+    for (std::uint64_t q : {std::uint64_t(1), ~std::uint64_t(0), std::uint64_t(random()), std::uint64_t(1) << 63}) {
+        zeb::add_multiple_fast(fast.data(), p.data(), 14, q);
+        zeb::add_multiple_plain(plain.data(), p.data(), 14, q);
+        EXPECT_EQ(fast, plain);
+    }
+}
+
+// A generator of one word whose step multiplies by x modulo x^32 + x^7 + x^3 + x^2 + 1.
+struct Register : StreamState {
+    std::uint32_t word;
+};
+Register& as_register(const StreamState* state) { return const_cast<Register&>(static_cast<const Register&>(*state)); }
+
+TEST(Jump, BothFormsEqualSteps) {
+    auto zero = [](StreamState* s) { as_register(s).word = 0; };
+    auto add = [](StreamState* to, const StreamState* from, std::int32_t) {
+        as_register(to).word ^= as_register(from).word;
+    };
+    auto copy = [](StreamState* to, const StreamState* from, std::int32_t) {
+        as_register(to).word = as_register(from).word;
+    };
+    auto step = [](StreamState* s) {
+        std::uint32_t& word = as_register(s).word;
+        word = word << 1 ^ (word >> 31) * 0x8D;
+    };
+    auto store = [](StreamState* to, const StreamState* from, std::uint32_t extra) {
+        as_register(to).word = as_register(from).word;
+        EXPECT_EQ(extra, 5u);
+    };
+    // The stream has one step ready.
+    auto short_skip = [](StreamState* s, std::uint64_t* left, std::uint32_t* extra) {
+        as_register(s).word = as_register(s).word << 1 ^ (as_register(s).word >> 31) * 0x8D;
+        *extra = 5;
+        return std::int32_t(--*left != 0);
+    };
+    const std::int32_t terms[] = {0, 2, 3, 7, 32};
+    Register expected = {{}, 0x12345678};
+    for (std::uint64_t skip = 0; skip < 2000; ++skip, step(&expected)) {
+        for (auto jump : {__zeb_SkipAheadHorner, __zeb_SkipAheadSWin}) {
+            Register r = {{}, 0x12345678};
+            EXPECT_EQ(jump(&r, zero, add, copy, step, store, short_skip, skip, 1, 32, sizeof r, 5, terms), ZEB_OK);
+            ASSERT_EQ(r.word, expected.word) << skip;
+        }
+    }
+}
+
+}  // namespace

@@ -1,0 +1,65 @@
+// Without memory every operation says so, and nothing is lost.
+#include <functional>
+
+#include "zeb/stream.hpp"
+
+// The library's memory, which runs out when a test says so.
+static int allocations_left = 1 << 30, blocks = 0;
+extern "C" void* wex_serv_allocate(std::size_t bytes, std::size_t alignment) {
+    if (allocations_left-- <= 0) return nullptr;
+    ++blocks;
+    return std::aligned_alloc(alignment, (bytes + alignment) / alignment * alignment);
+}
+extern "C" void wex_serv_deallocate(void* block) {
+    if (block) --blocks;
+    std::free(block);
+}
+
+namespace {
+
+TEST(Memory, RunsOutAnywhere) {
+    Words seeds(3 + 32 * 50, 9);
+    seeds[0] = 50, seeds[1] = 1, seeds[2] = 4;
+    const Words large_seeds = [&] {
+        Words words(3 + 32 * 320, 9);
+        words[0] = 320, words[1] = 1, words[2] = 4;
+        return words;
+    }();
+    auto create = [](BrngId id, const Words& words) {
+        return [=](StreamState** s) { return __zebNewStreamEx(s, id, std::int32_t(words.size()), words.data()); };
+    };
+    const Stream sobol(0x600000, seeds), twister(0x800000), fast_twister(0xD00000);
+    std::vector<char> form(__zebGetStreamSize(sobol));
+    __zebSaveStreamM(sobol, form.data());
+    auto skip = [](const Stream& stream) {
+        return [&](StreamState** s) {
+            const std::int32_t status = __zebCopyStream(s, stream);
+            return status ? status : __zebSkipAheadStream(*s, 50000);
+        };
+    };
+    const std::function<std::int32_t(StreamState**)> operations[] = {
+        create(0x100000, {}),
+        create(0x600000, seeds),
+        create(0x700000, large_seeds),
+        [&](StreamState** s) { return __zebCopyStream(s, sobol); },
+        [&](StreamState** s) { return __zebLoadStreamM(s, form.data()); },
+        [&](StreamState** s) { return __zebLoadStreamF(s, "/dev/null", -1) == ZEB_NO_MEMORY ? ZEB_NO_MEMORY : ZEB_OK; },
+        skip(twister),
+        skip(fast_twister),
+    };
+    const int before = blocks;
+    for (const auto& operation : operations) {
+        std::int32_t status = ZEB_NO_MEMORY;
+        for (int allowed = 0; status; ++allowed) {
+            StreamState* stream = nullptr;
+            allocations_left = allowed;
+            status = operation(&stream);
+            allocations_left = 1 << 30;
+            ASSERT_TRUE(status == ZEB_OK || status == ZEB_NO_MEMORY) << status;
+            if (stream) __zebDeleteStream(&stream);
+            ASSERT_EQ(blocks, before) << allowed;
+        }
+    }
+}
+
+}  // namespace

@@ -1,0 +1,221 @@
+// Saved streams, and what forged or damaged forms do.
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "core/core.h"
+#include "zeb/stream.hpp"
+
+namespace {
+
+using testing::ElementsAre;
+using Form = std::vector<char>;
+
+Form save(const Stream& stream) {
+    Form form(__zebGetStreamSize(stream));
+    EXPECT_EQ(__zebSaveStreamM(stream, form.data()), ZEB_OK);
+    return form;
+}
+
+// A file that is gone at the end.
+struct TemporaryFile {
+    std::string path =
+        (std::filesystem::temp_directory_path() / ("wex" + std::to_string(std::random_device()()))).string();
+    ~TemporaryFile() { std::filesystem::remove(path); }
+
+    void write(const Form& form) const {
+        std::filesystem::remove(path);  // file systems take their time when a file is replaced
+        std::ofstream(path, std::ios::binary).write(form.data(), std::ssize(form));
+    }
+    Form read() const {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    std::int32_t load(Stream& stream) const { return __zebLoadStreamF(&stream.state, path.c_str(), -1); }
+};
+
+void set(Form& form, std::size_t at, std::uint32_t value, std::size_t bytes = 4) {
+    std::memcpy(form.data() + at, &value, bytes);
+}
+
+// Every generator, in the middle of its sequence.
+const std::pair<BrngId, Words> STREAMS[] = {
+    {0x100000, {5}},
+    {0x200000, {}},
+    {0x300000, {1}},
+    {0x400000, {1, 2}},
+    {0x500000 + 9, {3}},
+    {4 + 9, {3}},
+    {0x600000, {7}},
+    {278, {300}},
+    {0x700000, {317}},
+    {0x800000, {1}},
+    {0x900000 + 5, {2}},
+    {0xD00000, {1}},
+    {0xF00000, {}},
+    {0x1000000, {}},
+    {0x600000,
+     [] {
+         Words words(3 + 32 * 50, 12345);
+         words[0] = 50, words[1] = 1, words[2] = 4;
+         return words;
+     }()},
+};
+
+TEST(SavedForm, GoesOnInMemoryAndInFiles) {
+    for (auto& [id, seeds] : STREAMS) {
+        Stream stream(id, seeds), from_memory, from_file;
+        stream.words(1001);
+        const Form form = save(stream);
+        ASSERT_EQ(__zebLoadStreamM(&from_memory.state, form.data()), ZEB_OK) << id;
+        EXPECT_EQ(from_memory.bytes(), stream.bytes());
+
+        const TemporaryFile file;
+        const std::string name = file.path + "and more";
+        ASSERT_EQ(__zebSaveStreamF(stream, name.c_str(), std::int32_t(file.path.size())), ZEB_OK);
+        EXPECT_EQ(file.read(), form);
+        ASSERT_EQ(file.load(from_file), ZEB_OK) << id;
+
+        const Words next = stream.words(2000);
+        EXPECT_EQ(from_memory.words(2000), next);
+        EXPECT_EQ(from_file.words(2000), next);
+    }
+}
+
+TEST(SavedForm, ChunksWithTheirKeys) {
+    Stream stream(0x100000), loaded;
+    for (std::uint32_t id : {1, 2}) {
+        auto data = static_cast<std::uint32_t*>(wex_serv_allocate(4, 128));
+        *data = 100 + id;
+        const std::uint64_t key[2] = {id, 77};
+        EXPECT_EQ(__zebAddChunk(stream, id, id == 1 ? key : nullptr, data, 4), ZEB_OK);
+    }
+    Form form = save(stream);
+    EXPECT_EQ(form.size(), 28u + 2 * 28);
+    ASSERT_EQ(__zebLoadStreamM(&loaded.state, form.data()), ZEB_OK);
+    EXPECT_EQ(loaded.state->Chunks->Id, 1u);
+    EXPECT_EQ(__zebSearchChunk(loaded, 1), __zebSearchChunk(stream, 1));
+    EXPECT_NE(__zebSearchChunk(loaded, 2), __zebSearchChunk(stream, 2));
+
+    // Other data under the same key do not take the place of what the form says.
+    set(form, form.size() - 4, 5);
+    Stream other;
+    ASSERT_EQ(__zebLoadStreamM(&other.state, form.data()), ZEB_OK);
+    EXPECT_EQ(*static_cast<std::uint32_t*>(__zebSearchChunk(other, 1)), 5u);
+    EXPECT_EQ(*static_cast<std::uint32_t*>(__zebSearchChunk(stream, 1)), 101u);
+
+    // Version 0 has no keys.
+    form.erase(form.begin() + 28 + 4, form.begin() + 28 + 20);
+    form.erase(form.begin() + 40 + 4, form.begin() + 40 + 20);
+    form[0] = 0;
+    Stream old;
+    ASSERT_EQ(__zebLoadStreamM(&old.state, form.data()), ZEB_OK);
+    EXPECT_EQ(*static_cast<std::uint32_t*>(__zebSearchChunk(old, 1)), 5u);
+}
+
+TEST(SavedForm, HeadersThatAreRefused) {
+    Stream stream(0x100000);
+    const Form good = save(stream);
+    struct Case {
+        std::size_t at;
+        std::uint32_t value;
+        std::size_t bytes;
+        std::int32_t status;
+    };
+    for (Case c : {Case{4, 'X', 1, ZEB_BAD_MEMORY_FORM}, Case{8, 19, 2, ZEB_BAD_MEMORY_FORM}, Case{8, 24, 2, ZEB_OK},
+                   Case{10, 9, 2, ZEB_BAD_MEMORY_FORM}, Case{16, 0x100001, 4, ZEB_BAD_MEMORY_FORM},
+                   Case{16, 0x7FFFFFFF, 4, ZEB_BAD_MEMORY_FORM}, Case{16, 279, 4, ZEB_BAD_MEMORY_FORM},
+                   Case{14, 1, 2, ZEB_OK}}) {
+        Form form = good;
+        set(form, c.at, c.value, c.bytes);
+        Stream loaded;
+        EXPECT_EQ(__zebLoadStreamM(&loaded.state, form.data()), c.status) << c.at;
+        TemporaryFile file;
+        file.write(form);
+        Stream other;
+        EXPECT_EQ(file.load(other), c.status ? ZEB_BAD_FILE : ZEB_OK) << c.at;
+        EXPECT_EQ(other.state == nullptr, c.status != ZEB_OK);
+    }
+    Form form = good;
+    std::memcpy(form.data(), "RNG\0\0\0\0", 7);  // the mark in an older place
+    Stream loaded;
+    EXPECT_EQ(__zebLoadStreamM(&loaded.state, form.data()), ZEB_OK);
+    set(form, 12, 1, 2);
+    form.resize(200);
+    Stream other;
+    EXPECT_EQ(__zebLoadStreamM(&other.state, form.data()), ZEB_READ_FAILED);
+}
+
+// A state that fill would take as indices or sizes.
+TEST(SavedForm, StatesThatAreRefused) {
+    struct Case {
+        BrngId id;
+        std::size_t at;  // in the stream's record
+        std::uint32_t value;
+    };
+    for (Case c :
+         {Case{0x100000, 16, 0}, Case{0x200000, 1016, 250}, Case{0x200000, 1020, 0}, Case{0x300000, 16, 0xFFFFFFFF},
+          Case{0x500000, 16, 0x1000000}, Case{0x600000, 20, 0}, Case{0x600000, 20, 41}, Case{0x600000, 24, 1},
+          Case{0x600000, 28, 1}, Case{0x700000, 20, 319}, Case{0x800000, 2512, 625}, Case{0x800000, 2512, 0xFFFFFFFF},
+          Case{0x900000, 292, 70}, Case{0xD00000, 2512, 622}, Case{0xD00000, 2528, 0xFFFFFFFF}, Case{0xD00000, 2532, 4},
+          Case{0xF00000, 48, 5}, Case{0x1000000, 40, 4}}) {
+        Form form = save(Stream(c.id));
+        set(form, c.at + 4, c.value);
+        Stream loaded;
+        EXPECT_EQ(__zebLoadStreamM(&loaded.state, form.data()), ZEB_BAD_MEMORY_FORM) << std::hex << c.id << " " << c.at;
+    }
+}
+
+// However a file is cut or damaged, there is a stream that works or none.
+TEST(SavedForm, DamagedFiles) {
+    Words seeds(3 + 32 * 41, 12345);
+    seeds[0] = 41, seeds[1] = 1, seeds[2] = 4;
+    const Form good = save(Stream(0x600000, seeds));
+    const TemporaryFile file;
+    for (std::size_t size : {0ul, 19ul, 20ul, 1000ul, 11716ul, 11720ul, 11730ul, 11740ul, 12000ul, good.size() - 1}) {
+        file.write(Form(good.begin(), good.begin() + std::ptrdiff_t(size)));
+        Stream loaded;
+        EXPECT_EQ(file.load(loaded), ZEB_READ_FAILED) << size;
+        EXPECT_EQ(loaded.state, nullptr);
+    }
+    std::mt19937 random(1);
+    for (int round = 0; round < 2000; ++round) {
+        Form form = good;
+        const std::size_t parts[] = {40, 11750, form.size()};  // the header and the first fields, up to the chunks, all
+        for (int damage = 0; damage < 2; ++damage) form[random() % parts[random() % 3]] = char(random());
+        file.write(form);
+        Stream loaded;
+        if (file.load(loaded) == ZEB_OK) {
+            std::vector<std::uint32_t> words(4000);
+            loaded.properties().iBRng(loaded, 1000, words.data());
+        }
+    }
+    Stream none;
+    EXPECT_EQ(__zebLoadStreamF(&none.state, "/nowhere/at/all", -1), ZEB_OPEN_FAILED);
+    EXPECT_EQ(__zebSaveStreamF(Stream(0x100000), "/nowhere/at/all", -1), ZEB_OPEN_FAILED);
+    EXPECT_EQ(__zebSaveStreamF(Stream(0x100000), "/dev/full", -1), ZEB_CLOSE_FAILED);
+}
+
+// Neither way: the form would make the next draw call an address out of a file.
+TEST(SavedForm, AbstractStreamsStayHere) {
+    std::uint32_t buffer[4];
+    auto refill = [](StreamState*, std::int32_t*, void*, std::int32_t*, std::int32_t*, std::int32_t*) { return 1; };
+    Stream stream;
+    ASSERT_EQ(__zebiNewAbstractStream(&stream.state, 4, buffer, refill), ZEB_OK);
+    Form form(52);
+    EXPECT_EQ(__zebSaveStreamM(stream, form.data()), ZEB_BAD_GENERATOR);
+    const TemporaryFile file;
+    file.write({'o', 'l', 'd'});
+    EXPECT_EQ(__zebSaveStreamF(stream, file.path.c_str(), -1), ZEB_BAD_GENERATOR);
+    EXPECT_THAT(file.read(), ElementsAre('o', 'l', 'd'));
+
+    form = save(Stream(0x100000));
+    form.resize(52);
+    set(form, 10, 32, 2);
+    set(form, 16, 0xA00000);
+    Stream loaded;
+    EXPECT_EQ(__zebLoadStreamM(&loaded.state, form.data()), ZEB_BAD_MEMORY_FORM);
+}
+
+}  // namespace
