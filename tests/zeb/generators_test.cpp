@@ -333,4 +333,16 @@ TEST(R250, TakesEnoughSeedsAsTheyAre) {
     EXPECT_EQ(Stream(0x200000).words(3), Stream(0x200000, {1, 7}).words(3));
 }
 
+TEST(Hardware, DrawsDifferentNumbersWithinTheInterval) {
+    if (!__zebCPUisRDRAND()) GTEST_SKIP();
+    Stream stream(0xE00000, {0, 100});
+    const auto doubles = stream.doubles(101, 2, 3);
+    EXPECT_THAT(doubles, testing::Each(testing::AllOf(testing::Ge(2), testing::Le(3))));
+    EXPECT_THAT(stream.floats(101, 2, 3), testing::Each(testing::AllOf(testing::Ge(2), testing::Le(3))));
+    EXPECT_NE(stream.doubles(101, 2, 3), doubles);
+    EXPECT_NE(stream.words(3), stream.words(3));
+    EXPECT_EQ(__zebLeapfrogStream(stream, 0, 2), ZEB_NO_LEAPFROG);
+    EXPECT_EQ(__zebSkipAheadStream(stream, 2), ZEB_NO_SKIP_AHEAD);
+}
+
 }  // namespace
