@@ -14,6 +14,7 @@
 namespace zeb {
 
 constexpr std::uint32_t ALL_COORDINATES = 0xFFFFFFFF;
+constexpr std::uint64_t LAST_POINT = 0xFFFFFFFF;
 constexpr int WIDEST = 32;                       // point of which several are made at a time
 constexpr std::int64_t WORTH_THREADS = 1 << 23;  // numbers in one request, where starting threads pays
 
@@ -123,7 +124,7 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
 
     std::int32_t ready(std::int32_t n) const {
         const std::int64_t last = std::int64_t(PointIndex) + n;
-        if (last < 0 || last > std::numeric_limits<std::uint32_t>::max()) return ZEB_SEQUENCE_ENDS;
+        if (last < 0 || last > std::int64_t(LAST_POINT)) return ZEB_SEQUENCE_ENDS;
         return data().point ? ZEB_OK : ZEB_BAD_ARGUMENT;
     }
 
@@ -160,6 +161,7 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
         if (streams != std::numeric_limits<std::int32_t>::max() || k >= Dimension || !data.point)
             return ZEB_NO_LEAPFROG;
         if (k == Component) return ZEB_OK;
+        if (PointIndex == LAST_POINT) return ZEB_NO_LEAPFROG;
         if (Component != ALL_COORDINATES) {
             ++PointIndex;
             data.point[k] = difference(data, k, 0, PointIndex);
@@ -175,9 +177,9 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
     // Skips coordinates of whole points, also while only one of them is handed out.
     static bool can_skip(std::int32_t n) { return n >= 2; }
     std::int32_t skip_ahead(std::uint64_t count) {
-        constexpr std::uint64_t END = std::numeric_limits<std::uint32_t>::max();
         const QuasiRandomData data = this->data();
-        if (count / Dimension >= END || PointIndex + count / Dimension >= END || !data.point) return ZEB_NO_SKIP_AHEAD;
+        if (count / Dimension >= LAST_POINT || PointIndex + count / Dimension >= LAST_POINT || !data.point)
+            return ZEB_NO_SKIP_AHEAD;
         if (count < PendingCoords) {
             PendingCoords -= std::uint32_t(count);
             return ZEB_OK;
