@@ -42,6 +42,18 @@ template <class T> void draw(benchmark::State& state, BrngId id, std::vector<std
     __zebDeleteStream(&stream);
 }
 
+// Moving a stream on by 2^62 numbers.
+void skip(benchmark::State& state, BrngId id) {
+    StreamState* stream;
+    __zebNewStreamEx(&stream, id, 0, nullptr);
+    for (auto _ : state)
+        if (__zebSkipAheadStream(stream, std::uint64_t(1) << 62)) state.SkipWithError("no skip");
+    __zebDeleteStream(&stream);
+}
+BENCHMARK_CAPTURE(skip, MT19937, 0x800000);
+BENCHMARK_CAPTURE(skip, SFMT19937, 0xD00000);
+BENCHMARK_CAPTURE(skip, MRG32K3A, 0x300000);
+
 const struct {
     std::string name;
     BrngId id;

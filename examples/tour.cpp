@@ -1,7 +1,9 @@
 // A short tour of the library on small data sets.
 #include <wex/df.h>
 #include <wex/juv.h>
+#include <wex/zeb.h>
 
+#include <cmath>
 #include <cstdio>
 
 namespace {
@@ -22,6 +24,31 @@ void vector_mathematics() {
     _juvSetErrorCallBack(nullptr);
 
     for (int i = 0; i < 4; ++i) std::printf("  %5.1f km in %4.2f h: %5.1f km/h\n", distance[i], hours[i], speed[i]);
+}
+
+// Random numbers: a stream of any generator fills whole arrays.
+void random_numbers() {
+    constexpr int DARTS = 10000;
+    const struct {
+        const char* how;
+        BrngId generator;
+    } throws[] = {{"thrown at random", 0x800000}, {"spread out evenly", 0x600000}};  // MT19937 and Sobol
+
+    std::puts("Random numbers: pi, from the share of 10,000 darts that hit a round target in a square");
+    for (const auto& t : throws) {
+        const std::uint32_t seed = 2;  // for Sobol the coordinates of a point
+        StreamState* stream;
+        BrngProperties generator;
+        double position[2 * DARTS];
+        __zebNewStreamEx(&stream, t.generator, 1, &seed);
+        __zebGetBrngProperties(t.generator, &generator);
+        generator.dBRng(stream, 2 * DARTS, position, -1, 1);
+        __zebDeleteStream(&stream);
+
+        int hits = 0;
+        for (int i = 0; i < 2 * DARTS; i += 2) hits += std::hypot(position[i], position[i + 1]) < 1;
+        std::printf("  %-18s %.3f\n", t.how, 4.0 * hits / DARTS);
+    }
 }
 
 // Data fitting: a smooth curve through a few measurements, its values anywhere, and the area below it.
@@ -53,5 +80,6 @@ void data_fitting() {
 
 int main() {
     vector_mathematics();
+    random_numbers();
     data_fitting();
 }

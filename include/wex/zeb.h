@@ -136,7 +136,7 @@ int32_t __zebLoadStreamM(StreamState** out, const char* buffer);
 /* ---- Abstract streams ---- */
 
 /* Stores new numbers into the ring `buffer` of *n elements, from element *idx on: at least one, at most *nmax, and
-   *nmin if it can. Returns how many. */
+ *nmin if it can. Returns how many. */
 typedef int32_t (*AbstractRefillCallback)(StreamState* stream, int32_t* n, void* buffer, int32_t* nmin, int32_t* nmax,
                                           int32_t* idx);
 
@@ -197,8 +197,8 @@ typedef void (*SkipAheadAddFn)(StreamState* to, const StreamState* from, int32_t
 typedef void (*SkipAheadCopyFn)(StreamState* to, const StreamState* from, int32_t unused);
 typedef void (*SkipAheadStepFn)(StreamState* state);
 typedef void (*SkipAheadStoreFn)(StreamState* stream, const StreamState* state, uint32_t extra);
-/* Skips what the stream has ready. Returns 0 when that was all; else *nskip becomes the number of steps to go, and
- *extra something that the store function needs to know. */
+/* Skips what the stream has ready. Returns 0 when that was all. Else *nskip becomes the number of steps to go, and the
+   store function gets *extra. */
 typedef int32_t (*SkipAheadShortFn)(StreamState* stream, uint64_t* nskip, uint32_t* extra);
 
 /* Skip nskip numbers: the first form for up to about `degree` steps, the second for any more. nwords is at least
@@ -224,9 +224,14 @@ ZEB_GENERATOR(MRG32K3A) /* 0x300000: two recurrences of order 3, combined */
 ZEB_GENERATOR(MCG59)    /* 0x400000: x <- 13^13 x mod 2^59; iBRng writes 64-bit words */
 ZEB_GENERATOR(WH)       /* 0x500000 + member, 0 to 272; iBRng writes four words for each number */
 /* Quasi-random sequences: points of many coordinates, handed out one after the other. The first seed word is the number
-   of coordinates. */
-ZEB_GENERATOR(Sobol)         /* 0x600000: up to 40 */
-ZEB_GENERATOR(Niederr)       /* 0x700000: up to 318 */
+   d of coordinates, up to 40 and 318. More words can describe the coordinates, with d, 1 and a form before them: 4   32
+   direction numbers for each coordinate; any d 1   a polynomial for each, bit i being the coefficient of x^i. For Sobol
+   from the second coordinate on and for Sobol also the first numbers that a polynomial continues: 2   a stride s, then
+   s first numbers for each coordinate from the second on 3   polynomials, s and first numbers, for each coordinate from
+   the second on; any d 11  the same from the first coordinate on Other words, or too few, give the built-in
+   coordinates. */
+ZEB_GENERATOR(Sobol)         /* 0x600000 */
+ZEB_GENERATOR(Niederr)       /* 0x700000 */
 ZEB_GENERATOR(MT19937)       /* 0x800000 */
 ZEB_GENERATOR(MT2203)        /* 0x900000 + member, 0 to 6023 */
 ZEB_GENERATOR(SFMT19937)     /* 0xD00000 */
@@ -235,8 +240,7 @@ ZEB_GENERATOR(ARS5)          /* 0xF00000: key in the first four seed words, coun
 ZEB_GENERATOR(PHILOX4X32X10) /* 0x1000000: key in the first two seed words, counter in the next four */
 #undef ZEB_GENERATOR
 
-/* Those of the abstract streams, for words (i), doubles (d) and floats (s). The parameters of InitStream are addresses.
- */
+/* Those of abstract streams of words (i), doubles (d) and floats (s). The parameters of InitStream are addresses. */
 #define ZEB_SOURCE(TYPE)                                                                                             \
     int32_t __zebBRng##TYPE##AbstractInitStream(int32_t method, StreamState* stream, int32_t n, const void* params); \
     int32_t __zebsBRng##TYPE##Abstract(StreamState* stream, int32_t n, float* r, float a, float b);                  \

@@ -307,17 +307,21 @@ TEST(WichmannHill, FractionsOfFourComponents) {
     EXPECT_THAT(Stream(0x500000).words(3),
                 testing::ElementsAre(1, 1, 1, 1, 125, 117, 127, 126, 15625, 13689, 16129, 15876));
     EXPECT_EQ(Stream(4 + 272, {5}).words(5), Stream(0x500000 + 272, {5}).words(5));
-    const long double moduli[] = {16770647, 16770643, 16770623, 16770617};
+    const double moduli[] = {16770647, 16770643, 16770623, 16770617};
     Stream stream(0x500000, {7, 8, 9, 10});
     for (int n : {15, 16, 1000}) {
         const Words words = Stream(stream).words(n);
         const auto doubles = Stream(stream).doubles(n, -1, 3);
         const auto floats = Stream(stream).floats(n, -1, 3);
         for (int i = 0; i < n; ++i) {
-            long double sum = 0;
-            for (int c = 0; c < 4; ++c) sum += words[4 * i + c] / moduli[c];
-            ASSERT_NEAR(doubles[i], double(4 * (sum - std::floor(sum)) - 1), 4e-15) << i;
-            ASSERT_FLOAT_EQ(floats[i], float(doubles[i])) << i;
+            auto word = [&](int c) { return double(words[4 * i + c]); };
+            auto part = [&](int c) { return word(c) * (1 / moduli[c]); };
+            // Long requests add up in another order.
+            const double sum =
+                n < 16 ? (part(0) + part(2)) + (part(1) + part(3))
+                       : std::fma(word(1), 1 / moduli[1], part(0)) + std::fma(word(3), 1 / moduli[3], part(2));
+            ASSERT_EQ(doubles[i], std::fma(sum - std::floor(sum), 4, -1)) << i;
+            ASSERT_EQ(floats[i], float(doubles[i])) << i;
         }
     }
 }
@@ -331,6 +335,18 @@ TEST(R250, TakesEnoughSeedsAsTheyAre) {
         ASSERT_EQ(words[i], back(250) ^ back(147)) << i;
     }
     EXPECT_EQ(Stream(0x200000).words(3), Stream(0x200000, {1, 7}).words(3));
+}
+
+TEST(Hardware, DrawsDifferentNumbersWithinTheInterval) {
+    if (!__zebCPUisRDRAND()) GTEST_SKIP();
+    Stream stream(0xE00000, {0, 100});
+    const auto doubles = stream.doubles(101, 2, 3);
+    EXPECT_THAT(doubles, testing::Each(testing::AllOf(testing::Ge(2), testing::Le(3))));
+    EXPECT_THAT(stream.floats(101, 2, 3), testing::Each(testing::AllOf(testing::Ge(2), testing::Le(3))));
+    EXPECT_NE(stream.doubles(101, 2, 3), doubles);
+    EXPECT_NE(stream.words(3), stream.words(3));
+    EXPECT_EQ(__zebLeapfrogStream(stream, 0, 2), ZEB_NO_LEAPFROG);
+    EXPECT_EQ(__zebSkipAheadStream(stream, 2), ZEB_NO_SKIP_AHEAD);
 }
 
 }  // namespace

@@ -165,6 +165,7 @@ TEST(QuasiRandom, EndsAtTheLastPoint) {
     std::uint32_t reversed = 0;
     for (int bit = 0; bit < 32; ++bit) reversed |= ((end ^ end >> 1) >> bit & 1) << (31 - bit);
     EXPECT_EQ(words[999], reversed);
+    EXPECT_EQ(__zebLeapfrogStream(stream, 0, BY_COORDINATE), ZEB_NO_LEAPFROG);
     EXPECT_EQ(sobol.iBRng(Stream(SOBOL), -2, words.data()), ZEB_SEQUENCE_ENDS);
 }
 

@@ -57,6 +57,19 @@ TEST(Stream, CopiedStateKeepsTheMultiplier) {
     EXPECT_EQ(__zebCopyStreamState(other, source), ZEB_BAD_GENERATOR);
     EXPECT_EQ(other.bytes(), before);
     EXPECT_EQ(__zebLeapfrogStream(other, 0, -1), ZEB_BAD_STREAM_COUNT);
+    EXPECT_EQ(__zebCopyStreamState(Stream(0x500000), Stream(0x500001)), ZEB_BAD_GENERATOR);
+}
+
+// Words that a generator has computed and not handed out move along.
+TEST(Stream, CopiedStateGoesOnAlike) {
+    for (BrngId id :
+         {0x200000, 0x300000, 0x500000, 0x600000, 0x700000, 0x800000, 0x900000, 0xD00000, 0xF00000, 0x1000000}) {
+        Stream source(id, {3}), target(id);
+        source.words(7);
+        target.words(2);
+        EXPECT_EQ(__zebCopyStreamState(target, source), ZEB_OK);
+        EXPECT_EQ(target.words(900), source.words(900)) << std::hex << id;
+    }
 }
 
 TEST(Chunks, NewestFirstAndRemovedById) {

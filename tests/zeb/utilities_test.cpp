@@ -25,20 +25,7 @@ TEST(Utilities, SingleValues) {
     EXPECT_FLOAT_EQ(__zebsLn(10), 2.3025851f);
 }
 
-TEST(Hardware, DrawsDifferentNumbersWithinTheInterval) {
-    if (!__builtin_cpu_supports("rdrnd")) GTEST_SKIP();
-    Stream stream(HARDWARE, {0, 100});
-    const auto doubles = stream.doubles(101, 2, 3);
-    EXPECT_THAT(doubles, testing::Each(testing::AllOf(testing::Ge(2), testing::Le(3))));
-    EXPECT_THAT(stream.floats(101, 2, 3), testing::Each(testing::AllOf(testing::Ge(2), testing::Le(3))));
-    EXPECT_NE(stream.doubles(101, 2, 3), doubles);
-    EXPECT_NE(stream.words(3), stream.words(3));
-    EXPECT_EQ(__zebLeapfrogStream(stream, 0, 2), ZEB_NO_LEAPFROG);
-    EXPECT_EQ(__zebSkipAheadStream(stream, 2), ZEB_NO_SKIP_AHEAD);
-}
-
-TEST(Hardware, MissingInstructions) {
-    std::vector<char> saved[2];
+TEST(Utilities, MissingInstructions) {
     has_instructions = false;
     for (auto [id, status] : {std::pair{HARDWARE, ZEB_NO_RDRAND}, {ARS5, ZEB_NO_AES}}) {
         Stream stream(id), loaded;

@@ -26,16 +26,17 @@ template <class Modulus> struct Congruential : StreamState {
     // LANES values side by side, each moved on by LANES steps at a time.
     void fill(int n, auto out) {
         constexpr int LANES = 64;
-        std::uint64_t x[LANES];
+        std::uint64_t x[LANES], jump = Multiplier;
         x[0] = Value;
-        for (int i = 1; i < std::min(n + 1, LANES); ++i) x[i] = Modulus::multiply(Multiplier, x[i - 1]);
+        // First there are one, two, four, ... of them.
+        for (int lanes = 1; lanes < LANES && lanes <= n; lanes *= 2) {
+            for (int i = 0; i < lanes; ++i) x[lanes + i] = Modulus::multiply(jump, x[i]);
+            jump = Modulus::multiply(jump, jump);
+        }
         auto value = [&](int i) { return x[i]; };
-        if (n >= LANES) {
-            const std::uint64_t jump = Modulus::power(Multiplier, LANES);
-            for (; n >= LANES; n -= LANES) {
-                out.write(LANES, value);
-                for (std::uint64_t& lane : x) lane = Modulus::multiply(jump, lane);
-            }
+        for (; n >= LANES; n -= LANES) {
+            out.write(LANES, value);
+            for (std::uint64_t& lane : x) lane = Modulus::multiply(jump, lane);
         }
         out.write(n, value);
         Value = Word(x[n]);

@@ -11,9 +11,10 @@ namespace {
 using Counter128 = unsigned __int128;
 
 // A cipher has KEY_WORDS, available(), and encrypt(key, counter, count, words), which writes the blocks of `count`
-// counters from this one on, into memory for whole groups of 16 blocks. An output call that needs new words
-// computes SPARE + 1 of them at least, so that ARS5 has a block ready at its end.
+// counters from this one on, into memory for whole groups of 16 blocks. One that READS_AHEAD always has a word ready
+// after it computed some.
 template <class Cipher> struct CounterBased : StreamState {
+    static constexpr int SPARE = Cipher::READS_AHEAD ? 4 : 3;  // most words left after a call
     using OutputWord = std::uint32_t;
     std::uint32_t Key[Cipher::KEY_WORDS];
     std::uint32_t Counter[4];  // of the next block, the lowest word first
@@ -32,17 +33,17 @@ template <class Cipher> struct CounterBased : StreamState {
     std::int32_t ready(int) const { return Cipher::available() ? ZEB_OK : ZEB_NO_AES; }
 
     void fill(int n, auto out) {
-        const int ready = std::min(n, int(Buffered));
-        out.write(ready, [words = Buffer + 4 - Buffered](int i) { return std::int32_t(words[i]); });
-        Buffered -= ready;
-        n -= ready;
+        const int left = std::min(n, int(Buffered));
+        out.write(left, [words = Buffer + 4 - Buffered](int i) { return std::int32_t(words[i]); });
+        Buffered -= left;
+        n -= left;
         if (n == 0) return;
 
         constexpr int BATCH = 64;
         alignas(64) std::uint32_t words[4 * BATCH];
         Counter128 counter = this->counter();
-        for (int blocks = (n + Cipher::SPARE) / 4; blocks > 0; blocks -= BATCH) {
-            const int batch = std::min(blocks, BATCH), wanted = std::min(n, 4 * batch);
+        for (std::int64_t blocks = (std::int64_t(n) + SPARE) / 4; blocks > 0; blocks -= BATCH) {
+            const int batch = int(std::min<std::int64_t>(blocks, BATCH)), wanted = std::min(n, 4 * batch);
             Cipher::encrypt(Key, counter, batch, words);
             out.write(wanted, [&](int i) { return std::int32_t(words[i]); });
             counter += batch;
@@ -64,7 +65,7 @@ template <class Cipher> struct CounterBased : StreamState {
         count -= Buffered;
         const Counter128 last = counter() + (count - 1) / 4;
         Buffered = -count % 4;
-        if (Buffered || Cipher::SPARE == 3) {
+        if (Buffered || !Cipher::READS_AHEAD) {
             alignas(64) std::uint32_t words[64];
             Cipher::encrypt(Key, last, 1, words);
             std::copy_n(words, 4, Buffer);
@@ -76,7 +77,7 @@ template <class Cipher> struct CounterBased : StreamState {
     // Words count as signed, around the middle.
     template <class T> static Fused<T> uniform(T a, T b) { return {(b - a) * T(0x1p-32), (a + b) * T(0.5)}; }
 
-    bool valid() const { return Buffered <= (Cipher::SPARE == 3 ? 3 : 4); }
+    bool valid() const { return Buffered <= SPARE; }
 
   private:
     Counter128 counter() const {
@@ -97,7 +98,8 @@ using Blocks = __m512i;
 #endif
 
 struct Philox4x32x10 {
-    static constexpr int KEY_WORDS = 2, SPARE = 3;
+    static constexpr int KEY_WORDS = 2;
+    static constexpr bool READS_AHEAD = false;
     static constexpr bool available() { return true; }
 
     // A round multiplies words 0 and 2 of a block, writes the four halves of the products in reverse order, and mixes
@@ -141,7 +143,8 @@ struct Philox4x32x10 {
 #undef OPERATION
 
 struct Ars5 {
-    static constexpr int KEY_WORDS = 4, SPARE = 4;
+    static constexpr int KEY_WORDS = 4;
+    static constexpr bool READS_AHEAD = true;
     static bool available() { return __zebCPUisAES(); }
 
     // Five rounds of AES, under round keys that grow by a constant.

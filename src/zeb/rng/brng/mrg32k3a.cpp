@@ -69,10 +69,8 @@ struct Mrg32k3aState : StreamState {
         std::uint32_t x[3 + LANES], y[3 + LANES];
         std::ranges::copy(X1, x);
         std::ranges::copy(X2, y);
-        for (int i = 0; i < std::min(n, LANES); ++i) {
-            x[i + 3] = First::ahead<1>(x + i);
-            y[i + 3] = Second::ahead<1>(y + i);
-        }
+        start<First>(x, std::min(n, LANES));
+        start<Second>(y, std::min(n, LANES));
         for (;; n -= LANES) {
             const int count = std::min(n, LANES);
             out.write(count, [&](int i) {
@@ -96,6 +94,13 @@ struct Mrg32k3aState : StreamState {
     }
 
   private:
+    // The `count` values after the first three: the first ones one by one, and the others from those.
+    template <class R> static void start(std::uint32_t* x, int count) {
+        constexpr int SINGLE = 16;
+        for (int i = 0; i < std::min(count, SINGLE); ++i) x[i + 3] = R::template ahead<1>(x + i);
+        for (int i = SINGLE; i < count; ++i) x[i + 3] = R::template ahead<SINGLE + 1>(x + i - SINGLE);
+    }
+
     // From three values and the `LANES` after them to the next such group.
     template <class R, std::size_t SIZE> static void move_on(std::uint32_t (&x)[SIZE]) {
         std::uint32_t next[SIZE - 3];

@@ -11,7 +11,7 @@ constexpr int MOST_DIMENSIONS = 318;
 constexpr int degree(std::uint64_t polynomial) { return std::bit_width(polynomial) - 1; }
 
 // The irreducible polynomials over GF(2) in the order of their bits: bit i is the coefficient of x^i.
-constexpr auto IRREDUCIBLE = [] {
+const auto IRREDUCIBLE = [] {
     auto remainder = [](std::uint32_t a, std::uint32_t b) {
         while (degree(a) >= degree(b)) a ^= b << (degree(a) - degree(b));
         return a;

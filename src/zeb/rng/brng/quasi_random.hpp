@@ -14,6 +14,8 @@
 namespace zeb {
 
 constexpr std::uint32_t ALL_COORDINATES = 0xFFFFFFFF;
+constexpr std::uint64_t LAST_POINT = 0xFFFFFFFF;
+constexpr int WIDEST = 32;                       // point of which several are made at a time
 constexpr std::int64_t WORTH_THREADS = 1 << 23;  // numbers in one request, where starting threads pays
 
 inline std::uint32_t gray(std::uint32_t t) { return t ^ t >> 1; }
@@ -52,8 +54,7 @@ template <class T> struct UpperBits : Fused<T> {
     T operator()(std::uint32_t word) const { return Fused<T>::operator()(std::int32_t(word >> 1)); }
 };
 
-// Writes `count` points from point t on: their coordinates 0 to width - 1, which lie `distance` apart from one point to
-// the next. Leaves data.point at the point after them.
+// Writes `count` points from point t on, `width` coordinates each, and leaves data.point at the one after them.
 template <class Out> void write_points(const QuasiRandomData& data, int width, std::uint32_t t, int count, Out out) {
     std::uint32_t* point = data.point;
     for (; count > 0; --count, ++t) {
@@ -76,17 +77,15 @@ void write_point_groups(const QuasiRandomData& data, int width, std::uint32_t t,
     };
 
     // All points of the group that point t is in: the first one, then twice as many, and again.
-    std::uint32_t words[WORDS], difference[WORDS] = {};
+    static constexpr std::uint32_t ZEROS[WIDEST] = {};
+    std::uint32_t words[WORDS], difference[WORDS];
     int first = int(t % group);
     std::copy_n(data.point, width, words);
     for (int k = 0; k < bits; ++k)
         if (gray(first) >> k & 1)
             for (int j = 0; j < width; ++j) words[j] ^= data.row(k)[j];
     for (int k = 0, done = width; k < bits; ++k, done *= 2) {
-        if (k == 0)
-            std::copy_n(data.row(0), width, difference);
-        else
-            repeat(difference, data.row(k), data.row(k - 1), done);
+        repeat(difference, data.row(k), k > 0 ? data.row(k - 1) : ZEROS, done);
         for (int i = 0; i < done; ++i) words[done + i] = words[i] ^ difference[i];
     }
 
@@ -125,7 +124,7 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
 
     std::int32_t ready(std::int32_t n) const {
         const std::int64_t last = std::int64_t(PointIndex) + n;
-        if (last < 0 || last > std::numeric_limits<std::uint32_t>::max()) return ZEB_SEQUENCE_ENDS;
+        if (last < 0 || last > std::int64_t(LAST_POINT)) return ZEB_SEQUENCE_ENDS;
         return data().point ? ZEB_OK : ZEB_BAD_ARGUMENT;
     }
 
@@ -162,6 +161,7 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
         if (streams != std::numeric_limits<std::int32_t>::max() || k >= Dimension || !data.point)
             return ZEB_NO_LEAPFROG;
         if (k == Component) return ZEB_OK;
+        if (PointIndex == LAST_POINT) return ZEB_NO_LEAPFROG;
         if (Component != ALL_COORDINATES) {
             ++PointIndex;
             data.point[k] = difference(data, k, 0, PointIndex);
@@ -177,9 +177,9 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
     // Skips coordinates of whole points, also while only one of them is handed out.
     static bool can_skip(std::int32_t n) { return n >= 2; }
     std::int32_t skip_ahead(std::uint64_t count) {
-        constexpr std::uint64_t END = std::numeric_limits<std::uint32_t>::max();
         const QuasiRandomData data = this->data();
-        if (count / Dimension >= END || PointIndex + count / Dimension >= END || !data.point) return ZEB_NO_SKIP_AHEAD;
+        if (count / Dimension >= LAST_POINT || PointIndex + count / Dimension >= LAST_POINT || !data.point)
+            return ZEB_NO_SKIP_AHEAD;
         if (count < PendingCoords) {
             PendingCoords -= std::uint32_t(count);
             return ZEB_OK;
@@ -266,7 +266,7 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
     }
 
     template <class Out> void write_whole_points(const QuasiRandomData& data, int width, int count, const Out& out) {
-        if (width <= 32 && std::int64_t(count) * width >= 256)
+        if (width <= WIDEST && std::int64_t(count) * width >= 256)
             write_point_groups(data, width, PointIndex, count, out);
         else if (!write_in_threads(data, width, count, out))
             write_points(data, width, PointIndex, count, out);

@@ -28,13 +28,13 @@ struct R250State : StreamState {
     }
 
     void fill(int n, auto out) {
-        if (n < N) {
-            out.write(n, [&](int) {
-                const std::uint32_t word = Words[Index] ^= Words[PartnerIndex];
-                move_to(Index + 1);
-                return word;
-            });
-            return;
+        while (n < N) {
+            // Up to the end of the ring for one of the two.
+            const int count = std::min({n, N - int(Index), N - int(PartnerIndex)});
+            out.write(count, [x = Words + Index, y = Words + PartnerIndex](int i) { return x[i] ^= y[i]; });
+            move_to(Index + count);
+            n -= count;
+            if (n == 0) return;
         }
         std::rotate(Words, Words + Index, Words + N);
         advance(

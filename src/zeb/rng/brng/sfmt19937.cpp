@@ -40,7 +40,7 @@ struct Sfmt19937State : StreamState {
     }
 
     void fill(int n, auto out) {
-        const int from_tail = std::min(n, std::max(TailEnd - TailNext, 0));
+        const int from_tail = std::min(n, TailEnd - TailNext);
         out.write(from_tail, [words = Tail + TailNext](int i) { return std::int32_t(words[i]); });
         TailNext += from_tail;
         move_to(draw_from_window<4>(

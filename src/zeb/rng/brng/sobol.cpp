@@ -9,8 +9,6 @@ constexpr int MOST_DIMENSIONS = 40;
 struct Coordinate {
     std::uint32_t polynomial;  // bit i is the coefficient of x^i
     std::uint32_t first_numbers[8];
-
-    int degree() const { return std::bit_width(polynomial) - 1; }
 };
 // The first coordinate needs none.
 constexpr Coordinate COORDINATES[MOST_DIMENSIONS] = {

@@ -50,17 +50,21 @@ struct WhState : StreamState {
         constexpr int LANES = 32;
         double x[4][LANES];
         std::array<double, 4> m, inverse, jump;
+        auto move_on = [&](int c, double* to, const double* from, int count) {
+            const double factor = jump[c], modulus = m[c], v = inverse[c];
+            for (int i = 0; i < count; ++i) to[i] = residue(from[i] * factor, modulus, v);
+        };
         for (int c = 0; c < 4; ++c) {
             m[c] = member()[c].modulus;
             inverse[c] = 1 / m[c];
-            jump[c] = __zebiPowMod(Multipliers[c], LANES, member()[c].modulus);
+            jump[c] = Multipliers[c];
             x[c][0] = Values[c];
-            for (int i = 1; i < std::min(n + 1, LANES); ++i)
-                x[c][i] = residue(x[c][i - 1] * Multipliers[c], m[c], inverse[c]);
+            // First there are one, two, four, ... of them.
+            for (int lanes = 1; lanes < LANES && lanes <= n; lanes *= 2) {
+                move_on(c, x[c] + lanes, x[c], lanes);
+                jump[c] = residue(jump[c] * jump[c], m[c], inverse[c]);
+            }
         }
-        auto move_on = [](double(&x)[LANES], double jump, double m, double inverse) {
-            for (double& lane : x) lane = residue(lane * jump, m, inverse);
-        };
         auto write = [&](int count, auto sum) {
             if constexpr (std::is_same_v<Map, Raw>)
                 out.write(4 * count, [&x](int i) { return x[i % 4][i / 4]; });
@@ -73,7 +77,7 @@ struct WhState : StreamState {
         auto fill = [&](auto sum) {
             for (; n >= LANES; n -= LANES) {
                 write(LANES, sum);
-                for (int c = 0; c < 4; ++c) move_on(x[c], jump[c], m[c], inverse[c]);
+                for (int c = 0; c < 4; ++c) move_on(c, x[c], x[c], LANES);
             }
             write(n, sum);
         };

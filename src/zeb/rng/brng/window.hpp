@@ -9,13 +9,13 @@ namespace zeb {
 // Moves a window on by `count` words. extend(x, count) writes the words x[N] to x[N + count - 1] from those before
 // them; deliver(words, count) gets all of them, piece by piece.
 template <std::size_t N, class Extend, class Deliver>
-void advance(std::uint32_t (&window)[N], int count, const Extend& extend, const Deliver& deliver) {
+void advance(std::uint32_t (&window)[N], std::int64_t count, const Extend& extend, const Deliver& deliver) {
     constexpr int PIECE = 2048;
     alignas(64) std::uint32_t buffer[(N + 15) / 16 * 16 + PIECE];
     std::uint32_t* const x = buffer + (N + 15) / 16 * 16 - N;  // the new words lie on a cache line
     std::ranges::copy(window, x);
     while (count > 0) {
-        const int piece = std::min(count, PIECE);
+        const int piece = int(std::min<std::int64_t>(count, PIECE));
         extend(x, piece);
         deliver(x + N, piece);
         std::copy_n(x + piece, N, x);
@@ -37,13 +37,13 @@ int draw_from_window(std::uint32_t (&window)[SIZE], int position, int n, const E
         deliver(window, rest);
         return rest;
     }
-    const int count = (rest + STEP - 1) / STEP * STEP;
+    const std::int64_t count = (std::int64_t(rest) + STEP - 1) / STEP * STEP;
     int left = rest;
     advance(window, count, extend, [&](const std::uint32_t* words, int piece) {
         deliver(words, std::min(piece, left));
         left -= piece;
     });
-    return N - (count - rest);
+    return N - int(count - rest);
 }
 
 }  // namespace zeb

@@ -29,7 +29,8 @@ template <class State> std::int32_t jump(State& stream, std::uint64_t count, std
         [](StreamState* to, const StreamState* from, std::int32_t) {
             // Oldest word to oldest word.
             const int shift = (as<State>(from).Position - as<State>(to).Position + N) % N;
-            auto &x = as<State>(to).Words, &y = as<State>(from).Words;
+            std::uint32_t* x = as<State>(to).Words;
+            const std::uint32_t* y = as<State>(from).Words;
             for (int i = 0; i < N - shift; ++i) x[i] ^= y[i + shift];
             for (int i = N - shift; i < N; ++i) x[i] ^= y[i + shift - N];
         },

@@ -45,8 +45,6 @@ constexpr bool (*VALID_STATE[BUILT_IN_COUNT])(const StreamState&) = {BUILT_IN(VA
 std::int32_t BrngMemberCounts[std::size(__RegBrngsNew)] = {BUILT_IN(MEMBERS)};
 
 std::uint32_t RegisteredBrngCount = BUILT_IN_COUNT;
-
-constexpr int OLD_WH = 4, OLD_SOBOL = 277, OLD_NIEDERR = 278;  // ids of the older numbering
 }  // namespace
 
 bool has_valid_state(const StreamState& stream) {

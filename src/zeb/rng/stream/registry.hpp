@@ -27,6 +27,9 @@ enum Generator {
     BUILT_IN_COUNT
 };
 
+// The first generators by the ids of the older numbering, which has one id for each member of the WH family.
+constexpr BrngId OLD_WH = 4, OLD_SOBOL = 277, OLD_NIEDERR = 278;
+
 constexpr BrngId id_of(Generator generator) { return (generator + 1) << 20; }
 
 // An id taken apart. Both numberings give the same generator and member.
@@ -38,7 +41,7 @@ struct GeneratorId {
     bool valid() const { return __zebIsBrngValid(table, index, member) == ZEB_OK; }
     const BrngProperties& properties() const { return table[index]; }
     // The place in __RegBrngsNew.
-    int generator() const { return table == __RegBrngs && index > WH ? index - 277 + SOBOL : index; }
+    int generator() const { return table == __RegBrngs && index > WH ? index - OLD_SOBOL + SOBOL : index; }
     bool is_source() const { return generator() >= INTEGER_SOURCE && generator() <= SINGLE_SOURCE; }
 };
 

@@ -65,6 +65,7 @@ std::int32_t __zebCopyStreamState(StreamState* target, const StreamState* source
     if (target == source) return ZEB_OK;
     const GeneratorId from(source->Brng), to(target->Brng);
     if (from.generator() != to.generator()) return ZEB_BAD_GENERATOR;
+    if (from.generator() == WH && from.member != to.member) return ZEB_BAD_GENERATOR;  // values of other moduli
     std::memcpy(target + 1, source + 1, place_bytes(from));
     __zebDeleteChunks(target);
     return __zebCopyChunks(target, source);
