@@ -165,8 +165,14 @@ TEST(QuasiRandom, EndsAtTheLastPoint) {
     std::uint32_t reversed = 0;
     for (int bit = 0; bit < 32; ++bit) reversed |= ((end ^ end >> 1) >> bit & 1) << (31 - bit);
     EXPECT_EQ(words[999], reversed);
-    EXPECT_EQ(__zebLeapfrogStream(stream, 0, BY_COORDINATE), ZEB_NO_LEAPFROG);
     EXPECT_EQ(sobol.iBRng(Stream(SOBOL), -2, words.data()), ZEB_SEQUENCE_ENDS);
+
+    // Another coordinate would go on with the next point.
+    Stream plane(SOBOL, {2});
+    EXPECT_EQ(__zebLeapfrogStream(plane, 0, BY_COORDINATE), ZEB_OK);
+    EXPECT_EQ(__zebSkipAheadStream(plane, 2 * (last - 2)), ZEB_OK);
+    plane.words(1);
+    EXPECT_EQ(__zebLeapfrogStream(plane, 1, BY_COORDINATE), ZEB_NO_LEAPFROG);
 }
 
 // Streams whose data are in chunks share the directions with their copies, and keep a point of their own.
