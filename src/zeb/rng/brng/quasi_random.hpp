@@ -161,13 +161,10 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
         if (streams != std::numeric_limits<std::int32_t>::max() || k >= Dimension || !data.point)
             return ZEB_NO_LEAPFROG;
         if (k == Component) return ZEB_OK;
-        if (PointIndex == LAST_POINT) return ZEB_NO_LEAPFROG;
-        if (Component != ALL_COORDINATES) {
-            ++PointIndex;
-            data.point[k] = difference(data, k, 0, PointIndex);
-        } else if (PendingCoords > 0 && k < Dimension - PendingCoords) {  // it is handed out already
-            data.point[k] ^= data.row(step_row(PointIndex))[k];
-            ++PointIndex;
+        const bool handed_out = Component != ALL_COORDINATES || (PendingCoords > 0 && k < Dimension - PendingCoords);
+        if (handed_out) {  // so it goes on with the next point
+            if (PointIndex == LAST_POINT) return ZEB_SEQUENCE_ENDS;
+            data.point[k] = difference(data, k, 0, ++PointIndex);
         }
         PendingCoords = 0;
         Component = k;
