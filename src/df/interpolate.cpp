@@ -105,7 +105,8 @@ std::int32_t Request<T>::find_cells(std::int64_t first, std::int64_t count, cons
         return DF_OK;
     }
     std::int32_t final[BLOCK];
-    const std::int32_t status = search(count, site, cell, final);
+    Search<T> own = search;
+    const std::int32_t status = own(count, site, cell, final);
     if (status < 0 || !cells) return status;
     for (std::int64_t i = 0; i < count; ++i) {
         if (task.wide_integers)

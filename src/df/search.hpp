@@ -1,33 +1,41 @@
 // Finding the cell of a site: the number of sites of the partition that are not above it, except that the last one
-// still belongs to the last cell. Seven methods; all but the uniform ones are different beginnings of the same exact
-// search.
+// still belongs to the last cell.
 #pragma once
-#include "df/buckets.hpp"
+#include <algorithm>
+
 #include "df/views.hpp"
 
 namespace df {
 
-enum class SearchMethod { uniform, quasi_uniform, sorted, peak, hybrid, user, uniform_user, none };
+enum class SearchMethod {
+    halving,  // for any partition and any sites
+    uniform,  // for an evenly spaced partition: by a formula
+    sorted,   // for ascending sites: each search begins where the one before it ended
+    none      // the caller has the cells already
+};
 
 constexpr std::int32_t ALL_CELLS_FINAL = 1000;  // what a search callback returns when nothing is left to do
-constexpr int SEARCH_BLOCK = 256;               // sites that a callback gets at a time, at most
+constexpr int SEARCH_BLOCK = 256;               // sites that are searched side by side
 
 template <class T> struct Search {
     SearchMethod method;
     std::int64_t nx;
     const T* x;
-    T parameter;  // cells or buckets per unit of length, or the most likely cell
-    const DFSearchBucket* buckets = nullptr;
-    std::int64_t bucket_count = 0;
+    T cells_per_length = 0;          // of an evenly spaced partition
+    std::int64_t not_a_number = nx;  // the cell of a site that is none
+    std::int64_t position = 0;       // of a sorted search: a cell that is not right of the next site
     DFSearchCallback callback = nullptr;
     void* callback_parameters = nullptr;
     void* callback_aux = nullptr;
 
-    // Writes the cells of n sites. `final` has room for n flags if the caller searches himself. Returns his status.
-    std::int32_t operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final) const;
+    // Takes the most likely cell, cut to an integer. It makes no search quicker, but a site that is no number gets it.
+    void expect(T cell) { not_a_number = cell < T(nx) ? std::max<std::int64_t>(std::int64_t(cell), 0) : nx; }
+    // Writes the cells of n sites. `final` has room for n flags if there is a callback, whose status is returned.
+    std::int32_t operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final);
 
   private:
-    std::int32_t user_cells(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final) const;
+    void find(std::int64_t n, const T* sites, std::int64_t* cells);
+    std::int32_t ask(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final);
 };
 
 // The method for a task's partition and what the caller knows of the sites, ready to search; or the status of a bad

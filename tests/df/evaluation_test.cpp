@@ -9,12 +9,16 @@
 namespace {
 
 template <class T> struct Evaluation;
-#define DF_EVALUATION(T, t)                                                            \
-    template <> struct Evaluation<T> {                                                 \
-        static constexpr auto interpolate = wex_df_kernel_##t##DFInterpolate1D;        \
-        static constexpr auto integrate = wex_df_kernel_##t##DFIntegrate1D;            \
-        static constexpr auto search = wex_df_kernel_##t##DFSearch1D;                  \
-        static constexpr auto user_search_32 = wex_df_kernel_##t##DFUserDefSearch1D32; \
+#define DF_EVALUATION(T, t)                                                                 \
+    template <> struct Evaluation<T> {                                                      \
+        static constexpr auto interpolate = wex_df_kernel_##t##DFInterpolate1D;             \
+        static constexpr auto integrate = wex_df_kernel_##t##DFIntegrate1D;                 \
+        static constexpr auto search = wex_df_kernel_##t##DFSearch1D;                       \
+        static constexpr auto user_search_32 = wex_df_kernel_##t##DFUserDefSearch1D32;      \
+        static constexpr auto sorted_search_32 = wex_df_kernel_##t##DFSortedSearch1D32;     \
+        static constexpr auto peak_search = wex_df_kernel_##t##DFPeakSearch1D;              \
+        static constexpr auto uniform_search_64 = wex_df_kernel_##t##DFUniformSearch1D64;   \
+        static constexpr auto hybrid_search_64 = wex_df_kernel_##t##DFHybridSearch1D64Pack; \
     };
 DF_EVALUATION(double, d)
 DF_EVALUATION(float, s)
@@ -147,6 +151,45 @@ TYPED_TEST(EvaluationTest, EveryMethodFindsTheCell) {
                     << "nx " << nx << ", uniform " << c.uniform << ", site " << sites[i];
             }
         }
+    }
+}
+
+// A sorted search goes on where the last call ended, and never back.
+TYPED_TEST(EvaluationTest, SortedSearchKeepsItsPosition) {
+    using T = TypeParam;
+    const std::vector<T> x = {0, 1, 2, 3, 4};
+    struct Case {
+        std::int32_t before;
+        std::vector<T> sites;
+        std::vector<std::int32_t> cells;
+        std::int32_t after;
+    };
+    for (const Case& c :
+         {Case{0, {-1, 0, T(0.5), 2, 4, 5}, {0, 1, 1, 3, 4, 5}, 5}, Case{3, {T(3.5)}, {4}, 4},
+          Case{3, {T(0.5)}, {3}, 3}, Case{0, {T(3.5), T(1.5)}, {4, 4}, 4}, Case{0, {4, T(0.5)}, {4, 1}, 1},
+          Case{0, {T(0.5), NAN, T(1.5), 4}, {1, 5, 5, 4}, 5}, Case{2, {}, {}, 2}, Case{99, {1}, {5}, 5}}) {
+        std::int32_t position = c.before;
+        std::vector<std::int32_t> cells(c.sites.size());
+        Evaluation<T>::sorted_search_32(5, x.data(), c.sites.size(), c.sites.data(), &position, 0, nullptr, nullptr,
+                                        nullptr, cells.data(), 0, nullptr, nullptr, nullptr, nullptr);
+        EXPECT_EQ(cells, c.cells);
+        EXPECT_EQ(position, c.after);
+    }
+}
+
+TYPED_TEST(EvaluationTest, CellOfNotANumber) {
+    using T = TypeParam;
+    const T x[] = {0, 1, 2, 3, 4}, ends[] = {0, 4}, site = NAN;
+    auto cell = [&](auto search, const T* partition, T parameter) {
+        std::int64_t found = -1;
+        search(5, partition, 1, &site, nullptr, parameter, nullptr, nullptr, nullptr, &found, 0, nullptr, nullptr,
+               nullptr, nullptr);
+        return found;
+    };
+    EXPECT_EQ(cell(Evaluation<T>::uniform_search_64, ends, 1), 0);
+    EXPECT_EQ(cell(Evaluation<T>::hybrid_search_64, x, 1), 5);
+    for (auto [likely, found] : {std::pair(T(2.9), 2), {T(5), 5}, {T(1e30), 5}, {T(-1e30), 0}}) {
+        EXPECT_EQ(cell(Evaluation<T>::peak_search, x, likely), found);
     }
 }
 
