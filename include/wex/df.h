@@ -162,8 +162,8 @@ DF_CONSTRUCTION(HymanCubicSpline)   /* monotone where the values are */
 /* ---- Callbacks ---- */
 
 /* Finds the cells of *n sites: writes a cell and a flag for each, 1 when the cell is final, 0 when the library shall
-   find it, beginning at the cell written. Returns 1000 when all are final, 0 otherwise, or a negative status. `aux` is
-   null, or points to an int32_t that tells which limits of an integral are searched: 0 the left, 1 the right ones. */
+   find it. Returns 1000 when all are final, 0 otherwise, or a negative status. `aux` is null, or points to an int32_t
+   that tells which limits of an integral are searched: 0 the left, 1 the right ones. */
 typedef int32_t (*DFSearchCallback)(int64_t* n, const void* sites, int64_t* cells, int32_t* final, void* params,
                                     void* aux);
 

@@ -32,7 +32,8 @@ template <class T> class Knots {
             const T tolerance = !x.uniform ? T(0) : sizeof(T) == 8 ? T(0x1p-40) : T(0x1p-12);
             auto meets = [&](T knot, T site) { return std::abs(knot - site) <= tolerance; };
             const T last = ic[x.sites];
-            if (!meets(ic[0], x.first()) || !(meets(last, x[x.sites - 1]) || last == x.last())) return false;
+            if (!meets(ic[0], x.first()) || !(meets(last, x.last()) || last == x.first() + x.span(0, x.cells())))
+                return false;
         }
         for (std::int64_t i = 1; i < x.sites; ++i) {
             const T knot = (*this)[i];

@@ -67,14 +67,15 @@ template <class T> void Search<T>::find(std::int64_t n, const T* sites, std::int
         case SearchMethod::sorted:
             find_sorted(*this, n, sites, cells);
             break;
-        case SearchMethod::none:
-            break;
     }
 }
 
-// Lets the caller search, and finds the cells that he leaves open.
 template <class T>
-std::int32_t Search<T>::ask(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final) {
+std::int32_t Search<T>::operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final) {
+    if (!callback) {
+        find(n, sites, cells);
+        return DF_OK;
+    }
     std::int64_t count = n;
     const std::int32_t status = callback(&count, sites, cells, final, callback_parameters, callback_aux);
     if (status < 0) return status;
@@ -91,21 +92,10 @@ std::int32_t Search<T>::ask(std::int64_t n, const T* sites, std::int64_t* cells,
 }
 
 template <class T>
-std::int32_t Search<T>::operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final) {
-    if (callback) return ask(n, sites, cells, final);
-    find(n, sites, cells);
-    return DF_OK;
-}
-
-template <class T>
 DFStatus choose_search(const DFTask& task, std::int64_t site_hint, const T* data_hint, DFSearchCallback callback,
                        void* callback_parameters, Search<T>& search) {
     const T* x = static_cast<const T*>(task.x);
-    search = {.method = SearchMethod::halving,
-              .nx = task.nx,
-              .x = x,
-              .callback = callback,
-              .callback_parameters = callback_parameters};
+    search = {.nx = task.nx, .x = x, .callback = callback, .callback_parameters = callback_parameters};
     if (task.xhint == DF_UNIFORM_PARTITION) {
         search.method = SearchMethod::uniform;
         search.cells_per_length = T(task.nx - 1) / (x[1] - x[0]);

@@ -10,17 +10,16 @@ namespace df {
 enum class SearchMethod {
     halving,  // for any partition and any sites
     uniform,  // for an evenly spaced partition: by a formula
-    sorted,   // for ascending sites: each search begins where the one before it ended
-    none      // the caller has the cells already
+    sorted    // for ascending sites: each search begins where the one before it ended
 };
 
 constexpr std::int32_t ALL_CELLS_FINAL = 1000;  // what a search callback returns when nothing is left to do
 constexpr int SEARCH_BLOCK = 256;               // sites that are searched side by side
 
 template <class T> struct Search {
-    SearchMethod method;
-    std::int64_t nx;
-    const T* x;
+    SearchMethod method = SearchMethod::halving;
+    std::int64_t nx = 0;
+    const T* x = nullptr;
     T cells_per_length = 0;          // of an evenly spaced partition
     std::int64_t not_a_number = nx;  // the cell of a site that is none
     std::int64_t position = 0;       // of a sorted search: a cell that is not right of the next site
@@ -29,13 +28,11 @@ template <class T> struct Search {
     void* callback_aux = nullptr;
 
     // Takes the most likely cell, cut to an integer. It makes no search quicker, but a site that is no number gets it.
-    void expect(T cell) { not_a_number = cell < T(nx) ? std::max<std::int64_t>(std::int64_t(cell), 0) : nx; }
+    void expect(T cell) { not_a_number = cell < T(nx) ? std::int64_t(std::max(cell, T(0))) : nx; }
     // Writes the cells of n sites. `final` has room for n flags if there is a callback, whose status is returned.
     std::int32_t operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final);
-
-  private:
+    // The same without asking a callback.
     void find(std::int64_t n, const T* sites, std::int64_t* cells);
-    std::int32_t ask(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final);
 };
 
 // The method for a task's partition and what the caller knows of the sites, ready to search; or the status of a bad
@@ -54,11 +51,13 @@ template <class T> class Sites {
     Sites(const T* sites, std::int64_t hint, std::int64_t n) : sites(sites), step(0), uniform(hint & DF_UNIFORM_SITES) {
         if (uniform && n > 1) step = (sites[1] - sites[0]) / T(n - 1);
     }
-    // `count` sites from number `first` on, written into `room` unless the caller has them already.
-    const T* block(std::int64_t first, std::int64_t count, T* room) const {
-        if (!uniform) return sites + first;
-        for (std::int64_t i = 0; i < count; ++i) room[i] = std::fma(T(first + i), step, sites[0]);
-        return room;
+    // Copies `count` sites from number `first` on.
+    void take(std::int64_t first, std::int64_t count, T* to) const {
+        if (uniform) {
+            for (std::int64_t i = 0; i < count; ++i) to[i] = std::fma(T(first + i), step, sites[0]);
+        } else {
+            std::copy_n(sites + first, count, to);
+        }
     }
 };
 
