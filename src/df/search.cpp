@@ -9,7 +9,8 @@ template <class Index, class T>
 void find_by_halving(const Search<T>& search, Index n, const T* sites, std::int64_t* cells) {
     const T* x = search.x;
     const Index nx = Index(search.nx);
-    Index below[SEARCH_BLOCK] = {};  // x[below[i]] is not above site i, unless that lies left of the partition
+    Index below[SEARCH_BLOCK];  // x[below[i]] is not above site i, unless that lies left of the partition
+    std::fill_n(below, n, 0);
     for (Index width = nx; width > 1; width -= width / 2) {
         const Index half = width / 2;
         for (Index i = 0; i < n; ++i) below[i] += x[below[i] + half] <= sites[i] ? half : 0;

@@ -44,6 +44,7 @@ template <class T> class Spline {
   public:
     Spline(const DFTask& task, SplineClass kind)
         : task(task), x(task), kind(kind), order(has_coefficients() ? task.order : 1), knots(task, x) {}
+    Spline(const Spline&) = delete;  // the knots refer to x
 
     bool has_coefficients() const {
         return kind == SplineClass::polynomial || kind == SplineClass::quadratic_with_knots;
