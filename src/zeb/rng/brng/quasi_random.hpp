@@ -87,8 +87,8 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
         if (streams != std::numeric_limits<std::int32_t>::max() || k >= Dimension || !data().point)
             return ZEB_NO_LEAPFROG;
         if (k == Component) return ZEB_OK;
-        if (Component != ALL_COORDINATES || k < begun()) {  // that of the current point is handed out, or unknown
-            if (PointIndex == LAST_POINT) return ZEB_NO_LEAPFROG;
+        if (Component != ALL_COORDINATES || k < begun()) {  // it goes on with the next point
+            if (PointIndex == LAST_POINT) return ZEB_SEQUENCE_ENDS;
             ++PointIndex;
         }
         const PointSequence points = sequence();
