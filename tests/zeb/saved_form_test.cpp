@@ -155,7 +155,7 @@ TEST(SavedForm, StatesThatAreRefused) {
         std::uint32_t value;
     };
     for (Case c : {Case{ZEB_MCG31M1, 16, 0}, Case{ZEB_R250, 1016, 250}, Case{ZEB_R250, 1020, 0},
-                   Case{ZEB_MRG32K3A, 16, 0xFFFFFFFF}, Case{ZEB_WH, 16, ZEB_PHILOX4X32X10}, Case{ZEB_SOBOL, 20, 0},
+                   Case{ZEB_MRG32K3A, 16, 0xFFFFFFFF}, Case{ZEB_WH, 16, 1 << 24}, Case{ZEB_SOBOL, 20, 0},
                    Case{ZEB_SOBOL, 20, 41}, Case{ZEB_SOBOL, 24, 1}, Case{ZEB_SOBOL, 28, 1}, Case{ZEB_NIEDERR, 20, 319},
                    Case{ZEB_MT19937, 2512, 625}, Case{ZEB_MT19937, 2512, 0xFFFFFFFF}, Case{ZEB_MT2203, 292, 70},
                    Case{ZEB_SFMT19937, 2512, 622}, Case{ZEB_SFMT19937, 2528, 0xFFFFFFFF}, Case{ZEB_SFMT19937, 2532, 4},
