@@ -141,7 +141,8 @@ template <class Out> void write_wide_points(PointSequence& s, std::uint32_t end,
 // stands at the first point that is not complete; returns how many of its coordinates are written.
 template <class Out>
 std::uint32_t write_points(PointSequence& s, std::uint32_t begun, std::uint32_t count, bool threads, Out& out) {
-    constexpr std::uint32_t WORTH_VECTORS = 512;  // numbers
+    // From so many numbers on it pays to prepare anything: points of 32 coordinates are vectors already.
+    const std::uint32_t many = s.width < 32 ? 512 : 2048;
     auto write = [&](std::uint32_t first, std::uint32_t last) {
         out.write(int(last - first), [x = s.point + first](int i) { return x[i]; });
     };
@@ -153,7 +154,7 @@ std::uint32_t write_points(PointSequence& s, std::uint32_t begun, std::uint32_t 
         count -= last - begun;
     }
     const std::uint32_t end = s.index + count / s.width, rest = count % s.width;
-    if (count < WORTH_VECTORS) {
+    if (count < many) {
         for (; s.index != end; s.step()) write(0, s.width);
     } else if (PointGroups::pay(s.width)) {
         PointGroups groups(s, end);
