@@ -227,7 +227,7 @@ int32_t __zebPolyRem(int64_t k, int64_t d, int32_t nterms, const int32_t* expone
 
 /* What skip-ahead needs of a generator whose step is linear over GF(2). A state is the stream or a working copy of it:
    a record of stateSize bytes that only these functions look into. */
-typedef void (*SkipAheadZeroFn)(StreamState* state);
+typedef void (*SkipAheadZeroFn)(StreamState* state);                                      /* not called, may be null */
 typedef void (*SkipAheadAddFn)(StreamState* to, const StreamState* from, int32_t unused); /* to += from */
 typedef void (*SkipAheadCopyFn)(StreamState* to, const StreamState* from, int32_t unused);
 typedef void (*SkipAheadStepFn)(StreamState* state);

@@ -50,15 +50,22 @@ TEST(PolyRem, WholePeriod) {
     EXPECT_THAT((std::vector{r[0], r[1]}), testing::ElementsAre(1, 0));
 }
 
-TEST(Polynomial, BothMultiplicationsAgree) {
-    if (!__builtin_cpu_supports("pclmul")) GTEST_SKIP();
+TEST(Polynomial, MultiplicationsAgree) {
     std::mt19937_64 random(2);
-    std::vector<std::uint64_t> p(14), fast(15), plain(15);
+    std::vector<std::uint64_t> p(24), plain(24);
     for (auto& word : p) word = random();
+    p.back() = 0;  // room for the product
+    std::vector<zeb::AddMultiple*> others;
+    if (__builtin_cpu_supports("pclmul")) others.push_back(zeb::add_multiple_128);
+    if (zeb::fastest_add_multiple() == zeb::add_multiple_512) others.push_back(zeb::add_multiple_512);
     for (std::uint64_t q : {std::uint64_t(1), ~std::uint64_t(0), std::uint64_t(random()), std::uint64_t(1) << 63}) {
-        zeb::add_multiple_fast(fast.data(), p.data(), 14, q);
-        zeb::add_multiple_plain(plain.data(), p.data(), 14, q);
-        EXPECT_EQ(fast, plain);
+        const auto before = plain;
+        zeb::add_multiple_plain(plain.data(), p.data(), 24, q);
+        for (const auto add_multiple : others) {
+            auto sum = before;
+            add_multiple(sum.data(), p.data(), 24, q);
+            EXPECT_EQ(sum, plain);
+        }
     }
 }
 

@@ -21,11 +21,7 @@ template <class State> std::int32_t jump(State& stream, std::uint64_t count, std
     constexpr int N = sizeof(State::Words) / sizeof(std::uint32_t);
     const auto skip = count < std::uint64_t(polynomial.back()) ? __zeb_SkipAheadHorner : __zeb_SkipAheadSWin;
     return skip(
-        &stream,
-        [](StreamState* state) {
-            std::ranges::fill(as<State>(state).Words, 0);
-            as<State>(state).Position = 0;
-        },
+        &stream, nullptr,
         [](StreamState* to, const StreamState* from, std::int32_t) {
             // Oldest word to oldest word.
             const int shift = (as<State>(from).Position - as<State>(to).Position + N) % N;

@@ -4,31 +4,19 @@
 #include <wex/zeb.h>
 
 #include <algorithm>
-#include <bit>
-#include <utility>
 
 #include "common/scratch.hpp"
 
 namespace {
 
-// r = r^2: a zero between every two coefficients.
-void square(std::uint64_t* r, int words) {
+// r = r^2 x^odd: the coefficients move to the even places, or to the odd ones.
+void square(std::uint64_t* r, int words, bool odd) {
+    constexpr std::uint64_t EVEN = 0x5555555555555555;
     for (int i = words - 1; i >= 0; --i) {
-        constexpr std::uint64_t EVEN = 0x5555555555555555;
         const std::uint64_t word = r[i];
-        r[2 * i + 1] = _pdep_u64(word >> 32, EVEN);
-        r[2 * i] = _pdep_u64(word, EVEN);
+        r[2 * i + 1] = _pdep_u64(word >> 32, EVEN) << odd;
+        r[2 * i] = _pdep_u64(word, EVEN) << odd;
     }
-}
-
-// r = r x^bits, 0 < bits < 64.
-void shift_left(std::uint64_t* r, int words, int bits) {
-    for (int i = words - 1; i > 0; --i) r[i] = r[i] << bits | r[i - 1] >> (64 - bits);
-    r[0] <<= bits;
-}
-void shift_right(std::uint64_t* r, int words, int bits) {
-    for (int i = 0; i < words - 1; ++i) r[i] = r[i] >> bits | r[i + 1] << (64 - bits);
-    r[words - 1] >>= bits;
 }
 
 }  // namespace
@@ -41,37 +29,32 @@ std::int32_t __zebPolyRem(std::int64_t count, std::int64_t d, std::int32_t nterm
         out[k / 32] = std::uint32_t(1) << k % 32;
         return ZEB_OK;
     }
-    // Computed modulo P x^shift, whose leading term x^(64 size) begins a word; p is the rest of it.
-    const int size = int((d + 63) / 64), shift = int(64 * size - d), even = (size + 1) / 2 * 2;
-    const wex::Scratch<std::uint64_t> memory(even + 2 * size + 2);
+    // With p = P x^shift the leading term stands alone in word `size`. x^(k + shift) mod p is x^shift (x^k mod P).
+    const int size = int((d + 63) / 64), shift = int(64 * size - d), padded = size / 8 * 8 + 8;
+    const wex::Scratch<std::uint64_t> memory(size + 2 * padded);
     if (!memory) return ZEB_NO_MEMORY;
-    std::fill_n(memory.data(), even + 2 * size + 2, 0);
-    std::uint64_t *p = memory.data(), *r = p + even;
+    std::fill_n(memory.data(), size + 2 * padded, 0);
+    std::uint64_t *p = memory.data(), *r = p + padded;
     for (std::int32_t i = 0; i < nterms; ++i) {
-        const std::int64_t e = exponents[i] + shift;
-        if (exponents[i] != d) p[e / 64] ^= std::uint64_t(1) << e % 64;
+        const std::int64_t place = exponents[i] + shift;
+        p[place / 64] ^= std::uint64_t(1) << place % 64;
     }
+    p[size] = 1;  // also when it is not listed
 
-    zeb::AddMultiple* add_multiple =
-        __builtin_cpu_supports("pclmul") ? zeb::add_multiple_fast : zeb::add_multiple_plain;
-    auto reduce = [&](int from) {
-        for (int i = from; i >= size; --i) {
-            // A polynomial with terms close below its leading one brings something back into the word.
-            while (std::uint64_t quotient = std::exchange(r[i], 0)) add_multiple(r + i - size, p, even, quotient);
-        }
-    };
+    const auto add_multiple = zeb::fastest_add_multiple();
+    const auto power = static_cast<unsigned __int128>(k) + shift;
     r[0] = 1;
-    for (int bit = std::bit_width(k) - 1; bit >= 0; --bit) {
-        square(r, size);
-        if (k >> bit & 1) shift_left(r, 2 * size, 1);
-        reduce(2 * size - 1);
+    for (int bit = 64; bit >= 0; --bit) {
+        square(r, size, power >> bit & 1);
+        for (int i = 2 * size - 1; i >= size; --i) {
+            // A polynomial with terms close below its leading one brings something back into the word.
+            while (r[i]) add_multiple(r + i - size, p, padded, r[i]);
+        }
     }
-    if (shift) {
-        // The remainder modulo P, from that of r x^shift modulo P x^shift.
-        shift_left(r, size + 1, shift);
-        reduce(size);
-        shift_right(r, size, shift);
+    for (int i = 0; i < (d + 31) / 32; ++i) {
+        const int place = shift + 32 * i;
+        const std::uint64_t* word = r + place / 64;
+        out[i] = std::uint32_t(word[0] >> place % 64 | word[1] << 1 << (63 - place % 64));
     }
-    std::copy_n(reinterpret_cast<const std::uint32_t*>(r), (d + 31) / 32, out);
     return ZEB_OK;
 }

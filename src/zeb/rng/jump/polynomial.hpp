@@ -2,36 +2,55 @@
 #pragma once
 #include <immintrin.h>
 
+#include <bit>
 #include <cstdint>
 
 namespace zeb {
 
-// sum += q p, where p has an even number of words and `sum` one more.
+// sum += q p. Both have `words` words, a multiple of 8, and the top of p leaves room for the product.
 using AddMultiple = void(std::uint64_t* sum, const std::uint64_t* p, int words, std::uint64_t q);
 
-// With the processor's carry-less multiplication, two words of p at a time.
-[[gnu::target("pclmul")]] inline void add_multiple_fast(std::uint64_t* sum, const std::uint64_t* p, int words,
-                                                        std::uint64_t q) {
-    auto at = [](auto* word) { return reinterpret_cast<__m128i*>(const_cast<std::uint64_t*>(word)); };
-    const __m128i factor = _mm_cvtsi64_si128(std::int64_t(q));
-    __m128i carry = _mm_setzero_si128();  // into the next word, in its low half
-    for (int i = 0; i < words; i += 2) {
-        const __m128i pair = _mm_loadu_si128(at(p + i));
-        const __m128i low = _mm_clmulepi64_si128(pair, factor, 0x00), high = _mm_clmulepi64_si128(pair, factor, 0x01);
-        const __m128i product = _mm_xor_si128(_mm_xor_si128(low, carry), _mm_slli_si128(high, 8));
-        _mm_storeu_si128(at(sum + i), _mm_xor_si128(_mm_loadu_si128(at(sum + i)), product));
-        carry = _mm_srli_si128(high, 8);
+// With carry-less multiplication on 512 bits. Products take two words: those of p's odd words begin one word higher.
+[[gnu::target("avx512f,vpclmulqdq")]] inline void add_multiple_512(std::uint64_t* sum, const std::uint64_t* p,
+                                                                   int words, std::uint64_t q) {
+    const __m512i factor = _mm512_set1_epi64(std::int64_t(q));
+    __m512i before = _mm512_setzero_si512();
+    for (int i = 0; i < words; i += 8) {
+        const __m512i part = _mm512_loadu_si512(p + i), odd = _mm512_clmulepi64_epi128(part, factor, 0x01);
+        const __m512i even = _mm512_clmulepi64_epi128(part, factor, 0x00);
+        const __m512i higher = __builtin_shufflevector(before, odd, 7, 8, 9, 10, 11, 12, 13, 14);
+        _mm512_storeu_si512(sum + i, _mm512_loadu_si512(sum + i) ^ even ^ higher);
+        before = odd;
     }
-    sum[words] ^= std::uint64_t(_mm_cvtsi128_si64(carry));
 }
 
-// For processors without it, one bit of q at a time.
-inline void add_multiple_plain(std::uint64_t* sum, const std::uint64_t* p, int words, std::uint64_t q) {
-    for (int bit = 0; bit < 64; ++bit) {
-        if (!(q >> bit & 1)) continue;
-        for (int i = 0; i < words; ++i) sum[i] ^= p[i] << bit;
-        for (int i = 0; bit && i < words; ++i) sum[i + 1] ^= p[i] >> (64 - bit);
+// The same on 128 bits.
+[[gnu::target("pclmul")]] inline void add_multiple_128(std::uint64_t* sum, const std::uint64_t* p, int words,
+                                                       std::uint64_t q) {
+    auto at = [](const std::uint64_t* word) { return reinterpret_cast<__m128i*>(const_cast<std::uint64_t*>(word)); };
+    const __m128i factor = _mm_set1_epi64x(std::int64_t(q));
+    __m128i before = _mm_setzero_si128();
+    for (int i = 0; i < words; i += 2) {
+        const __m128i part = _mm_loadu_si128(at(p + i)), odd = _mm_clmulepi64_si128(part, factor, 0x01);
+        const __m128i even = _mm_clmulepi64_si128(part, factor, 0x00);
+        const __m128i higher = __builtin_shufflevector(before, odd, 1, 2);
+        _mm_storeu_si128(at(sum + i), _mm_loadu_si128(at(sum + i)) ^ even ^ higher);
+        before = odd;
     }
+}
+
+// For any processor, one term of q at a time.
+inline void add_multiple_plain(std::uint64_t* sum, const std::uint64_t* p, int words, std::uint64_t q) {
+    for (; q; q &= q - 1) {
+        const int shift = std::countr_zero(q);
+        sum[0] ^= p[0] << shift;
+        for (int i = 1; i < words; ++i) sum[i] ^= p[i] << shift | p[i - 1] >> 1 >> (63 - shift);
+    }
+}
+
+inline AddMultiple* fastest_add_multiple() {
+    if (__builtin_cpu_supports("avx512f") && __builtin_cpu_supports("vpclmulqdq")) return add_multiple_512;
+    return __builtin_cpu_supports("pclmul") ? add_multiple_128 : add_multiple_plain;
 }
 
 }  // namespace zeb
