@@ -37,12 +37,9 @@ struct R250State : StreamState {
             if (n == 0) return;
         }
         std::rotate(Words, Words + Index, Words + N);
-        advance(
-            Words, n,
-            [](std::uint32_t* x, int count) {
-                for (int k = 0; k < count; ++k) x[k + N] = x[k] ^ x[k + PARTNER];
-            },
-            [&](const std::uint32_t* words, int count) { out.write(count, [=](int i) { return words[i]; }); });
+        advance(Words, n, [&](std::uint32_t* x, int count) {
+            out.write(count, [=](int k) { return x[k + N] = x[k] ^ x[k + PARTNER]; });
+        });
         move_to(0);
     }
 

@@ -8,16 +8,13 @@
 namespace zeb {
 namespace {
 
-// Block k + 156 of the sequence, from the blocks k, k + 122, k + 154 and k + 155.
-__m128i next_block(__m128i a, __m128i b, __m128i c, __m128i d) {
+// Block k + 156 of the sequence follows from the blocks k, k + 122 and k + 154, and the newest one, k + 155.
+__m128i from_older(__m128i a, __m128i b, __m128i c) {
     const __m128i mask = _mm_set_epi32(int(0xBFFFFFF6), int(0xBFFAFFFF), int(0xDDFECB7F), int(0xDFFFFFEF));
-    __m128i x = _mm_xor_si128(a, _mm_slli_si128(a, 1));
-    x = _mm_xor_si128(x, _mm_and_si128(_mm_srli_epi32(b, 11), mask));
-    x = _mm_xor_si128(x, _mm_srli_si128(c, 1));
-    // The next block waits for this one: what depends on the newest block d comes last, whatever the compiler thinks.
-    asm("" : "+x"(x));
-    return _mm_xor_si128(x, _mm_slli_epi32(d, 18));
+    const __m128i x = _mm_xor_si128(a, _mm_slli_si128(a, 1)), y = _mm_and_si128(_mm_srli_epi32(b, 11), mask);
+    return _mm_xor_si128(_mm_xor_si128(x, y), _mm_srli_si128(c, 1));
 }
+__m128i add_newest(__m128i x, __m128i newest) { return _mm_xor_si128(x, _mm_slli_epi32(newest, 18)); }
 
 __m128i load(const std::uint32_t* words) { return _mm_loadu_si128(reinterpret_cast<const __m128i*>(words)); }
 void store(std::uint32_t* words, __m128i block) { _mm_storeu_si128(reinterpret_cast<__m128i*>(words), block); }
@@ -46,12 +43,15 @@ struct Sfmt19937State : StreamState {
         move_to(draw_from_window<4>(
             Words, Position, n - from_tail,
             [](std::uint32_t* x, int count) {
-                __m128i c = load(x + N - 8), d = load(x + N - 4);
+                // Of the newest block only the low bits count, and it has them before its own newest block is added:
+                // no block waits for the one before it.
+                __m128i c = load(x + N - 8), d = load(x + N - 4), low_bits = d;
                 for (int k = 0; k < count; k += 4) {
-                    const __m128i next = next_block(load(x + k), load(x + k + 4 * PARTNER), c, d);
-                    store(x + k + N, next);
+                    const __m128i older = from_older(load(x + k), load(x + k + 4 * PARTNER), c);
                     c = d;
-                    d = next;
+                    d = add_newest(older, low_bits);
+                    low_bits = older;
+                    store(x + k + N, d);
                 }
             },
             [&](const std::uint32_t* words, int count) {
@@ -81,7 +81,7 @@ struct Sfmt19937State : StreamState {
     void step() {
         const int p = Position % N;
         auto block = [&](int distance) { return load(Words + (p + 4 * distance) % N); };
-        store(Words + p, next_block(block(0), block(PARTNER), block(BLOCKS - 2), block(BLOCKS - 1)));
+        store(Words + p, add_newest(from_older(block(0), block(PARTNER), block(BLOCKS - 2)), block(BLOCKS - 1)));
         Position = p + 4;
     }
     bool skip_in_window(std::uint64_t& count, std::uint32_t& into_block) {
