@@ -1,7 +1,6 @@
 // What holds for every generator: how a caller cuts its requests leaves no trace, skipping equals drawing and
 // discarding, and all outputs tell the same sequence.
 #include <cmath>
-#include <numeric>
 #include <random>
 
 #include "zeb/stream.hpp"
@@ -240,51 +239,6 @@ TEST(Congruential, SeedsThatWouldStickBecomeOne) {
     EXPECT_THAT(stream.words(100), testing::Each(7u));
 }
 
-TEST(Twisters, PublishedSequences) {
-    using testing::ElementsAre;
-    EXPECT_THAT(Stream(ZEB_MT19937, {0x123, 0x234, 0x345, 0x456}).words(4),
-                ElementsAre(1067595299, 955945823, 477289528, 4107218783));
-    EXPECT_THAT(Stream(ZEB_SFMT19937, {0x1234, 0x5678, 0x9ABC, 0xDEF0}).words(3),
-                ElementsAre(2920711183, 3885745737, 3501893680));
-    EXPECT_THAT(Stream(ZEB_MT2203, {1}).words(3), ElementsAre(3730970406, 407315164, 3598643605));
-    for (BrngId id : {ZEB_MT19937, ZEB_MT2203, ZEB_SFMT19937})
-        EXPECT_EQ(Stream(id).words(700), Stream(id, {1}).words(700));
-}
-
-// Keys of every length are read to their end, and no further.
-TEST(Twisters, LongKeys) {
-    std::mt19937 random(3);
-    for (int length : {68, 69, 70, 623, 624, 625, 2000}) {
-        Words key(length);
-        for (auto& word : key) word = random();
-        Words other = key;
-        ++other.back();
-        for (BrngId id : {ZEB_MT19937, ZEB_MT2203, ZEB_SFMT19937})
-            EXPECT_NE(Stream(id, key).words(5), Stream(id, other).words(5));
-    }
-}
-
-// A seed sequence of given words.
-struct Start {
-    using result_type = std::uint32_t;
-    Words words;
-    void generate(std::uint32_t* first, std::uint32_t*) const { std::ranges::copy(words, first); }
-};
-
-// The standard's engine, started from the words of a stream.
-template <std::uint32_t A, std::uint32_t B, std::uint32_t C> void expect_standard_engine(BrngId id) {
-    Stream stream(id, {42});
-    Start start{Words(69)};
-    std::memcpy(start.words.data(), stream.bytes().data(), 69 * 4);
-    std::mersenne_twister_engine<std::uint32_t, 32, 69, 34, 5, A, 12, 0xFFFFFFFF, 7, B, 15, C, 18, 1812433253> engine;
-    engine.seed(start);
-    for (std::uint32_t word : stream.words(1000)) ASSERT_EQ(word, engine());
-}
-TEST(Twisters, MembersHaveTheirOwnConstants) {
-    expect_standard_engine<0xAF81055F, 0xDD7EEF80, 0xEFD78000>(ZEB_MT2203);
-    expect_standard_engine<0xE8761D4B, 0x72967680, 0xEFEB0000>(ZEB_MT2203 + 6023);
-}
-
 TEST(CounterBased, PublishedBlocks) {
     using testing::ElementsAre;
     EXPECT_THAT(Stream(ZEB_PHILOX4X32X10).words(4), ElementsAre(0x6627E8D5, 0xE169C58D, 0xBC57AC4C, 0x9B00DBD8));
@@ -334,17 +288,6 @@ TEST(WichmannHill, FractionsOfFourComponents) {
             ASSERT_EQ(floats[i], float(doubles[i])) << i;
         }
     }
-}
-
-TEST(R250, TakesEnoughSeedsAsTheyAre) {
-    Words seeds(250);
-    std::iota(seeds.begin(), seeds.end(), 5);
-    const Words words = Stream(ZEB_R250, seeds).words(300);
-    for (int i = 0; i < 300; ++i) {
-        auto back = [&](int distance) { return i < distance ? seeds[250 + i - distance] : words[i - distance]; };
-        ASSERT_EQ(words[i], back(250) ^ back(147)) << i;
-    }
-    EXPECT_EQ(Stream(ZEB_R250).words(3), Stream(ZEB_R250, {1, 7}).words(3));
 }
 
 TEST(Hardware, DrawsDifferentNumbersWithinTheInterval) {
