@@ -167,6 +167,7 @@ TEST_P(Simd, BothBackendsAgree) {
     COMPARE1(getexp)
     COMPARE1(getmant)
     COMPARE1(isnan)
+    COMPARE1(not_positive)
     COMPARE2(split_pairs)
     COMPARE2(join_pairs)
     compare("select", [](auto a, auto b, auto c) { return select(a < b, b, c); });

@@ -157,6 +157,10 @@ using mf = vf::mask;
     inline V::mask isnan(V a) {                                          \
         return V::test([](auto x) { return x != x; }, a);                \
     }                                                                    \
+    inline V::mask not_positive(V a) {                                   \
+        using L = std::numeric_limits<V::element>;                       \
+        return V::mask(~((a >= L::min()) & (a <= L::max())));            \
+    }                                                                    \
     template <int bits> V round_to(V a) {                                \
         return V::map([](auto x) { return lane_round_to<bits>(x); }, a); \
     }                                                                    \

@@ -16,6 +16,7 @@
 //   getexp(a), getmant(a)        exponent and significand: |a| = |getmant(a)| 2^getexp(a), 1 <= |getmant(a)| < 2
 //   scale(a, k)                  a 2^floor(k), rounded once
 //   < <= > >= == isnan           give masks, whose bits join with & | ^
+//   not_positive(a)              the lanes of all but positive normal numbers
 //   select(m, a, b)              a where m is set, else b
 //   bits, from_bits              the same bits as integers, as numbers
 //   lookup(table, i)             table[i mod its length, a power of two]
