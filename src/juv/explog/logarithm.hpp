@@ -42,7 +42,9 @@ template <class T, const quad& FACTOR, int C128 = 128> struct Logarithms {
     }
     template <int FROM, int TERMS>
     static constexpr auto SERIES = [] {
-        return fit<T, TERMS, TIMES_X>(-R::LIMIT, R::LIMIT,
+        // The last of r belongs to large logarithms, which bear an error better.
+        constexpr double LIMIT = 0.97 * R::LIMIT;
+        return fit<T, TERMS, TIMES_X>(-LIMIT, LIMIT,
                                       [](quad r) { return series(r, [](int i) { return coefficient(i + FROM); }); });
     }();
 };
