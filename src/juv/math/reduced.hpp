@@ -1,4 +1,4 @@
-// Arguments brought close to 1, for logarithms and roots:
+// Arguments brought close to 1, for logarithms:
 //
 //   x = 2^e z, z about 0.7 to 1.4      r = z c - C
 //

@@ -74,7 +74,6 @@ struct vf {
     inline V trunc(V a) { return _mm512_roundscale_##S(a.v, 0xB); }                                 \
     inline V rint(V a) { return _mm512_roundscale_##S(a.v, 0x0); }                                  \
     inline V nearbyint(V a) { return _mm512_roundscale_##S(a.v, 0x8); }                             \
-    template <int bits> V round_to(V a) { return _mm512_roundscale_##S(a.v, bits << 4 | 0x8); }     \
     inline V getexp(V a) { return _mm512_getexp_##S(a.v); }                                         \
     inline V getmant(V a) { return _mm512_getmant_##S(a.v, _MM_MANT_NORM_1_2, _MM_MANT_SIGN_src); } \
     inline V scale(V a, V k) { return _mm512_scalef_##S(a.v, k.v); }                                \
