@@ -50,30 +50,30 @@ void skip(benchmark::State& state, BrngId id) {
         if (__zebSkipAheadStream(stream, std::uint64_t(1) << 62)) state.SkipWithError("no skip");
     __zebDeleteStream(&stream);
 }
-BENCHMARK_CAPTURE(skip, MT19937, 0x800000);
-BENCHMARK_CAPTURE(skip, SFMT19937, 0xD00000);
-BENCHMARK_CAPTURE(skip, MRG32K3A, 0x300000);
+BENCHMARK_CAPTURE(skip, MT19937, ZEB_MT19937);
+BENCHMARK_CAPTURE(skip, SFMT19937, ZEB_SFMT19937);
+BENCHMARK_CAPTURE(skip, MRG32K3A, ZEB_MRG32K3A);
 
 const struct {
     std::string name;
     BrngId id;
     std::vector<std::uint32_t> seeds;
 } GENERATORS[] = {
-    {"MCG31M1", 0x100000, {}},
-    {"MCG59", 0x400000, {}},
-    {"R250", 0x200000, {}},
-    {"MT19937", 0x800000, {}},
-    {"MT2203", 0x900000, {}},
-    {"SFMT19937", 0xD00000, {}},
-    {"MRG32K3A", 0x300000, {}},
-    {"WH", 0x500000, {}},
-    {"Sobol", 0x600000, {}},
-    {"Sobol of 10", 0x600000, {10}},
-    {"Niederreiter of 40", 0x700000, {40}},
-    {"Niederreiter of 300", 0x700000, {300}},
-    {"TRNG", 0xE00000, {}},
-    {"ARS5", 0xF00000, {}},
-    {"PHILOX4X32X10", 0x1000000, {}},
+    {"MCG31M1", ZEB_MCG31M1, {}},
+    {"MCG59", ZEB_MCG59, {}},
+    {"R250", ZEB_R250, {}},
+    {"MT19937", ZEB_MT19937, {}},
+    {"MT2203", ZEB_MT2203, {}},
+    {"SFMT19937", ZEB_SFMT19937, {}},
+    {"MRG32K3A", ZEB_MRG32K3A, {}},
+    {"WH", ZEB_WH, {}},
+    {"Sobol", ZEB_SOBOL, {}},
+    {"Sobol of 10", ZEB_SOBOL, {10}},
+    {"Niederreiter of 40", ZEB_NIEDERR, {40}},
+    {"Niederreiter of 300", ZEB_NIEDERR, {300}},
+    {"TRNG", ZEB_HARDWARE, {}},
+    {"ARS5", ZEB_ARS5, {}},
+    {"PHILOX4X32X10", ZEB_PHILOX4X32X10, {}},
 };
 
 [[maybe_unused]] const bool registered = [] {

@@ -32,7 +32,7 @@ void random_numbers() {
     const struct {
         const char* how;
         BrngId generator;
-    } throws[] = {{"thrown at random", 0x800000}, {"spread out evenly", 0x600000}};  // MT19937 and Sobol
+    } throws[] = {{"thrown at random", ZEB_MT19937}, {"spread out evenly", ZEB_SOBOL}};
 
     std::puts("Random numbers: pi, from the share of 10,000 darts that hit a round target in a square");
     for (const auto& t : throws) {

@@ -162,8 +162,8 @@ DF_CONSTRUCTION(HymanCubicSpline)   /* monotone where the values are */
 /* ---- Callbacks ---- */
 
 /* Finds the cells of *n sites: writes a cell and a flag for each, 1 when the cell is final, 0 when the library shall
-   find it, beginning at the cell written. Returns 1000 when all are final, 0 otherwise, or a negative status. `aux` is
-   null, or points to an int32_t that tells which limits of an integral are searched: 0 the left, 1 the right ones. */
+   find it. Returns 1000 when all are final, 0 otherwise, or a negative status. `aux` is null, or points to an int32_t
+   that tells which limits of an integral are searched: 0 the left, 1 the right ones. */
 typedef int32_t (*DFSearchCallback)(int64_t* n, const void* sites, int64_t* cells, int32_t* final, void* params,
                                     void* aux);
 
@@ -206,6 +206,7 @@ enum {
 };
 
 /* A data hint is null or an array: element 1 is 1 when most sites lie near one cell, which element 4 names; else 0.
+   Nothing is found sooner for it.
 
    The cells of a partition of nx sites: 0 left of it, i from site i - 1 up to site i, nx right of it; the last site
    belongs to cell nx - 1. */
@@ -246,31 +247,25 @@ int32_t wex_df_kernel_sDFSearch1D(DFTask* task, int64_t method, int64_t nsite, c
                                   const float* datahint, void* cells, DFSearchCallback search_cb, void* search_params,
                                   const ThreadServices* services);
 
-/* One entry of the table that the hybrid search starts from. Bucket k covers the sites s with
-   trunc(scale (s - x[0])) = k; their cells begin between the sites `low` and `high`. */
-typedef struct DFSearchBucket {
-    int64_t low, high;
-} DFSearchBucket;
-
 /* Single search methods without a task, each in four forms: cells of 32 bits (32), of 64 bits (64 and 64Pack), or as
-   `flags` say (2: 32 bits, else 64). All take the same arguments; what `parameter`, `state` and `buckets` mean depends
-   on the method:
-     Uniform         parameter (nx - 1) / (x[1] - x[0]), x holding the first and the last site only
-     QuasiUniform    parameter (nx - 1) / (x[nx - 1] - x[0])
-     Sorted          state points to an integer as wide as the cells (64 bits in the first form), which receives the
-                     last cell
-     Peak            parameter is the most likely cell
-     Hybrid          parameter is the scale, buckets an array of 1,026 DFSearchBucket, bucket_count its used length
+   `flags` say (2: 32 bits, else 64). All take the same arguments; what `parameter` and `state` mean depends on the
+   method:
+     Uniform         parameter is (nx - 1) / (x[1] - x[0]), x holds the first and the last site only
+     QuasiUniform    reads neither
+     Sorted          for ascending sites, also in several calls: state points to an integer that keeps the position, 0
+                     before the first call and as wide as the cells (64 bits in the first form)
+     Peak            parameter is the cell that a site gets that is not a number
+     Hybrid          reads neither
      UserDef         search_cb finds the cells; `final` has room for a flag for each site
      UniUserDef      the same, with x and parameter as for Uniform */
-#define DF_SEARCH(NAME, SUFFIX, CELLS)                                                                                \
-    int32_t wex_df_kernel_dDF##NAME##Search1D##SUFFIX(                                                                \
-        int64_t nx, const double* x, int64_t nsite, const double* sites, void* state, double parameter, void* unread, \
-        void* bucket_count, const void* buckets, CELLS* cells, uint8_t flags, DFSearchCallback search_cb,             \
-        void* search_params, void* search_aux, int32_t* final);                                                       \
-    int32_t wex_df_kernel_sDF##NAME##Search1D##SUFFIX(                                                                \
-        int64_t nx, const float* x, int64_t nsite, const float* sites, void* state, float parameter, void* unread,    \
-        void* bucket_count, const void* buckets, CELLS* cells, uint8_t flags, DFSearchCallback search_cb,             \
+#define DF_SEARCH(NAME, SUFFIX, CELLS)                                                                                 \
+    int32_t wex_df_kernel_dDF##NAME##Search1D##SUFFIX(                                                                 \
+        int64_t nx, const double* x, int64_t nsite, const double* sites, void* state, double parameter, void* unread7, \
+        void* unread8, const void* unread9, CELLS* cells, uint8_t flags, DFSearchCallback search_cb,                   \
+        void* search_params, void* search_aux, int32_t* final);                                                        \
+    int32_t wex_df_kernel_sDF##NAME##Search1D##SUFFIX(                                                                 \
+        int64_t nx, const float* x, int64_t nsite, const float* sites, void* state, float parameter, void* unread7,    \
+        void* unread8, const void* unread9, CELLS* cells, uint8_t flags, DFSearchCallback search_cb,                   \
         void* search_params, void* search_aux, int32_t* final);
 #define DF_SEARCH_FORMS(NAME) \
     DF_SEARCH(NAME, , void) DF_SEARCH(NAME, 32, int32_t) DF_SEARCH(NAME, 64, int64_t) DF_SEARCH(NAME, 64Pack, int64_t)

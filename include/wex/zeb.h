@@ -48,11 +48,46 @@ typedef enum ZebStatus {
     ZEB_TABLE_FULL = -3001
 } ZebStatus;
 
-/* ---- Records ---- */
+/* ---- Generators ---- */
 
 /* Names a generator: (its place in the registry + 1) << 20, plus the member of a family. Ids below 0x100000 are an
    older numbering of the first seven generators. */
 typedef int32_t BrngId;
+
+/* The generators, what their seed words mean, and whether their streams can be split: L by leapfrog, S by skipping. */
+enum {
+    ZEB_MCG31M1 = 0x100000,        /* LS  congruential modulo 2^31 - 1; x(0) */
+    ZEB_R250 = 0x200000,           /*     shift register of 250 words; x(0), or all of them */
+    ZEB_MRG32K3A = 0x300000,       /*  S  two recurrences of order 3; three words each */
+    ZEB_MCG59 = 0x400000,          /* LS  congruential modulo 2^59; x(0), low word first */
+    ZEB_WH = 0x500000,             /* LS  273 Wichmann-Hill generators of four components; a word each */
+    ZEB_SOBOL = 0x600000,          /*  S  quasi-random points; their dimension, then perhaps own directions */
+    ZEB_NIEDERR = 0x700000,        /*  S  quasi-random points; their dimension, then perhaps own polynomials */
+    ZEB_MT19937 = 0x800000,        /*  S  Mersenne twister; a key of any length */
+    ZEB_MT2203 = 0x900000,         /*     6024 small Mersenne twisters, independent of each other; a key */
+    ZEB_INTEGER_SOURCE = 0xA00000, /*     the caller's own numbers, see Abstract streams */
+    ZEB_DOUBLE_SOURCE = 0xB00000,
+    ZEB_SINGLE_SOURCE = 0xC00000,
+    ZEB_SFMT19937 = 0xD00000,     /*  S  Mersenne twister on 128-bit words; a key of any length */
+    ZEB_HARDWARE = 0xE00000,      /*     the processor's own, not reproducible; 0, how often to try */
+    ZEB_ARS5 = 0xF00000,          /*  S  encrypted counter; four words of key, four of counter */
+    ZEB_PHILOX4X32X10 = 0x1000000 /*  S  scrambled counter; two words of key, four of counter */
+};
+
+/* Quasi-random streams take data of the caller's for their d coordinates. The seed words are d, 1, the kind of data and
+
+     ZEB_SOBOL     1   polynomials of all coordinates but the first (d <= 40)
+                   2   a stride s, then initial numbers of all coordinates but the first, s words each (d <= 40)
+                   3   polynomials, stride and initial numbers of all coordinates but the first
+                   11  the same of all coordinates
+                   4   32 direction numbers of each coordinate
+     ZEB_NIEDERR   1   polynomials of all coordinates
+                   4   32 direction numbers of each coordinate
+
+   Bit i of a polynomial is the coefficient of x^i. When there are fewer words than that, the stream has the generator's
+   own coordinates, or a single one if the generator has not so many. */
+
+/* ---- Records ---- */
 
 /* A block of data that a stream carries along. */
 typedef struct StreamChunk {
@@ -135,8 +170,8 @@ int32_t __zebLoadStreamM(StreamState** out, const char* buffer);
 
 /* ---- Abstract streams ---- */
 
-/* Stores new numbers into the ring `buffer` of *n elements, from element *idx on: at least one, at most *nmax, and
- *nmin if it can. Returns how many. */
+/* Stores new numbers into the ring `buffer` of *n elements, from element *idx on, and returns how many: at least one,
+   at most *nmax. The draw needs *nmin of them, and asks again for what is missing. */
 typedef int32_t (*AbstractRefillCallback)(StreamState* stream, int32_t* n, void* buffer, int32_t* nmin, int32_t* nmax,
                                           int32_t* idx);
 
@@ -150,8 +185,8 @@ int32_t __zebsNewAbstractStream(StreamState** out, int32_t n, float* buffer, flo
 
 /* ---- Chunks ---- */
 
-/* The stream takes over `data`, memory of the core library. With a key that is in use already, the chunk shares the
-   data known under it, and `data` stays the caller's. */
+/* The stream takes over `data`, memory of the core library. With a key that is in use already, for data of the same
+   size, the chunk shares those, and `data` stays the caller's. */
 int32_t __zebAddChunk(StreamState* stream, uint32_t id, const uint64_t* key, void* data, uint32_t size);
 /* The data of the newest chunk with this id, or null. */
 void* __zebSearchChunk(const StreamState* stream, uint32_t id);
@@ -210,34 +245,28 @@ int32_t __zeb_SkipAheadSWin(StreamState* stream, SkipAheadZeroFn zero, SkipAhead
                             SkipAheadStepFn step, SkipAheadStoreFn store, SkipAheadShortFn shortSkip, uint64_t nskip,
                             int32_t nwords, int32_t degree, int32_t stateSize, int32_t nterms, const int32_t* terms);
 
-/* ---- Generators ---- */
+/* ---- Operations ---- */
 
-/* Their operations, which the registry holds. */
+/* Those of each generator, as its BrngProperties hold them. iBRng writes 64-bit words for MCG59, and four words for
+   each number of WH. */
 #define ZEB_GENERATOR(NAME)                                                                                      \
     int32_t __zebBRng##NAME##InitStream(int32_t method, StreamState* stream, int32_t n, const uint32_t* params); \
     int32_t __zebsBRng##NAME(StreamState* stream, int32_t n, float* r, float a, float b);                        \
     int32_t __zebdBRng##NAME(StreamState* stream, int32_t n, double* r, double a, double b);                     \
     int32_t __zebiBRng##NAME(StreamState* stream, int32_t n, uint32_t* r);
-ZEB_GENERATOR(MCG31M1)  /* 0x100000: x <- 1132489760 x mod 2^31 - 1 */
-ZEB_GENERATOR(R250)     /* 0x200000: x(t) = x(t-250) ^ x(t-147) */
-ZEB_GENERATOR(MRG32K3A) /* 0x300000: two recurrences of order 3, combined */
-ZEB_GENERATOR(MCG59)    /* 0x400000: x <- 13^13 x mod 2^59; iBRng writes 64-bit words */
-ZEB_GENERATOR(WH)       /* 0x500000 + member, 0 to 272; iBRng writes four words for each number */
-/* Quasi-random sequences: points of many coordinates, handed out one after the other. The first seed word is the number
-   d of coordinates, up to 40 and 318. More words can describe the coordinates, with d, 1 and a form before them: 4   32
-   direction numbers for each coordinate; any d 1   a polynomial for each, bit i being the coefficient of x^i. For Sobol
-   from the second coordinate on and for Sobol also the first numbers that a polynomial continues: 2   a stride s, then
-   s first numbers for each coordinate from the second on 3   polynomials, s and first numbers, for each coordinate from
-   the second on; any d 11  the same from the first coordinate on Other words, or too few, give the built-in
-   coordinates. */
-ZEB_GENERATOR(Sobol)         /* 0x600000 */
-ZEB_GENERATOR(Niederr)       /* 0x700000 */
-ZEB_GENERATOR(MT19937)       /* 0x800000 */
-ZEB_GENERATOR(MT2203)        /* 0x900000 + member, 0 to 6023 */
-ZEB_GENERATOR(SFMT19937)     /* 0xD00000 */
-ZEB_GENERATOR(TRNG)          /* 0xE00000: the processor's own randomness; params[1] is how often to try for a word */
-ZEB_GENERATOR(ARS5)          /* 0xF00000: key in the first four seed words, counter in the next four */
-ZEB_GENERATOR(PHILOX4X32X10) /* 0x1000000: key in the first two seed words, counter in the next four */
+ZEB_GENERATOR(MCG31M1)
+ZEB_GENERATOR(R250)
+ZEB_GENERATOR(MRG32K3A)
+ZEB_GENERATOR(MCG59)
+ZEB_GENERATOR(WH)
+ZEB_GENERATOR(Sobol)
+ZEB_GENERATOR(Niederr)
+ZEB_GENERATOR(MT19937)
+ZEB_GENERATOR(MT2203)
+ZEB_GENERATOR(SFMT19937)
+ZEB_GENERATOR(TRNG)
+ZEB_GENERATOR(ARS5)
+ZEB_GENERATOR(PHILOX4X32X10)
 #undef ZEB_GENERATOR
 
 /* Those of abstract streams of words (i), doubles (d) and floats (s). The parameters of InitStream are addresses. */

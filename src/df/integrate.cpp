@@ -18,12 +18,19 @@ struct Callback {
 // One end of an interval.
 template <class T> struct Limit {
     T value;
-    std::int64_t cell;
+    std::int64_t cell, piece;
+};
+
+// The limits of a block's intervals on one side.
+template <class T> struct Limits {
+    T value[BLOCK];
+    std::int64_t cell[BLOCK], piece[BLOCK];
+    Limit<T> operator[](std::int64_t i) const { return {value[i], cell[i], piece[i]}; }
 };
 
 template <class T> struct Request {
-    const DFTask& task;
-    const Spline<T> spline;
+    const Spline<T>& spline;
+    const std::int64_t functions;
     const Search<T> left_search, right_search;
     const Sites<T> left_limits, right_limits;
     const Callback below, inside, above;
@@ -34,84 +41,91 @@ template <class T> struct Request {
     std::int32_t block(std::int64_t first, std::int64_t count) const;
 
   private:
-    std::int32_t find_cells(Search<T> search, std::int32_t which, std::int64_t count, const T* limits,
-                            std::int64_t* cells) const;
-    T integral(std::int64_t f, Limit<T> low, Limit<T> high) const {
-        return spline.integral(f, low.value, spline.piece(low.value, low.cell), high.value,
-                               spline.piece(high.value, high.cell));
+    std::int32_t find(Search<T> search, const Sites<T>& sites, std::int32_t which, std::int64_t first,
+                      std::int64_t count, Limits<T>& limits) const;
+    T integral(const typename Spline<T>::Pieces& pieces, const Limit<T>& low, const Limit<T>& high) const {
+        return spline.integral(pieces, low.value, low.piece, high.value, high.piece);
     }
     std::int32_t integrate_parts(Limit<T> low, Limit<T> high, T sign, T* values, T* r) const;
 };
 
+// `which` tells a search callback whose limits it gets: 0 for the left, 1 for the right ones.
 template <class T>
-std::int32_t Request<T>::find_cells(Search<T> search, std::int32_t which, std::int64_t count, const T* limits,
-                                    std::int64_t* cells) const {
+std::int32_t Request<T>::find(Search<T> search, const Sites<T>& sites, std::int32_t which, std::int64_t first,
+                              std::int64_t count, Limits<T>& limits) const {
     std::int32_t final[BLOCK];
     search.callback_aux = &which;
-    return search(count, limits, cells, final);
+    sites.take(first, count, limits.value);
+    const std::int32_t status = search(count, limits.value, limits.cell, final);
+    return status < 0 ? status : spline.find_pieces(count, limits.value, limits.cell, limits.piece);
 }
 
-// Adds up the parts of one interval for all functions; `values` has room for what a callback returns. Returns the
-// status of the last callback.
+// Integrates all functions from `low` to `high`, part by part; `values` has room for what a callback returns. Returns
+// the status of the last callback.
 template <class T>
 std::int32_t Request<T>::integrate_parts(Limit<T> low, Limit<T> high, T sign, T* values, T* r) const {
     const T first = spline.x.first(), last = spline.x.last();
-    const std::int64_t nx = spline.x.sites;
+    const std::int64_t last_piece = spline.piece(last, spline.x.sites);
     std::int32_t status = DF_OK;
-    for (std::int64_t f = 0; f < task.ny; ++f) r[f * function_stride] = 0;
+    for (std::int64_t f = 0; f < functions; ++f) r[f * function_stride] = 0;
 
-    // The part from `from` to `to`. A callback learns the cells of the whole interval's limits.
-    auto add = [&](Callback callback, Limit<T> from, Limit<T> to, std::int64_t from_cell, std::int64_t to_cell) {
+    auto add = [&](Callback callback, Limit<T> from, Limit<T> to) {
         if (status < 0) return;
         if (callback.function) {
             const std::int64_t one = 1;
-            status = callback.function(&one, &from_cell, &from.value, &to_cell, &to.value, values, callback.parameters,
+            status = callback.function(&one, &from.cell, &from.value, &to.cell, &to.value, values, callback.parameters,
                                        nullptr);
         }
-        for (std::int64_t f = 0; f < task.ny; ++f) {
-            r[f * function_stride] += callback.function ? values[f] : integral(f, from, to);
+        for (std::int64_t f = 0; f < functions; ++f) {
+            r[f * function_stride] += sign * (callback.function ? values[f] : integral(spline.pieces(f), from, to));
         }
     };
-    if (low.cell <= 0) add(below, low, {std::min(high.value, first), 0}, low.cell, low.cell);
-    if (high.cell >= nx) {
+    // A callback learns the cells of the whole interval's limits.
+    if (low.value < first) add(below, low, {std::min(high.value, first), low.cell, 0});
+    if (high.value > last) {
         // A left-end step function goes on with the value of its last cell here, without callbacks with its last value.
-        const std::int64_t cell = spline.kind == SplineClass::step_left ? nx - 1 : nx;
-        add(above, {std::max(low.value, last), cell}, {high.value, cell}, high.cell, high.cell);
+        const std::int64_t piece = last_piece - (spline.kind == SplineClass::step_left);
+        add(above, {std::max(low.value, last), high.cell, piece}, {high.value, high.cell, piece});
     }
-    if (low.cell < nx && high.cell > 0) {
-        add(inside, {std::max(low.value, first), std::max<std::int64_t>(low.cell, 1)},
-            {std::min(high.value, last), std::min(high.cell, nx - 1)}, low.cell, high.cell);
-    }
-    for (std::int64_t f = 0; f < task.ny; ++f) r[f * function_stride] *= sign;
+    if (high.value < first || low.value > last) return status;
+    if (low.value < first) low = {first, low.cell, 0};
+    if (high.value > last) high = {last, high.cell, last_piece};
+    add(inside, low, high);
     return status;
 }
 
 template <class T> std::int32_t Request<T>::block(std::int64_t first, std::int64_t count) const {
-    T left_room[BLOCK], right_room[BLOCK];
-    std::int64_t left_cell[BLOCK], right_cell[BLOCK];
-    const T* left = left_limits.block(first, count, left_room);
-    const T* right = right_limits.block(first, count, right_room);
-    std::int32_t status = find_cells(left_search, 0, count, left, left_cell);
+    Limits<T> left, right;
+    std::int32_t status = find(left_search, left_limits, 0, first, count, left);
     if (status < 0) return status;
-    status = find_cells(right_search, 1, count, right, right_cell);
+    status = find(right_search, right_limits, 1, first, count, right);
     if (status < 0) return status;
 
-    const wex::Scratch<T> values(has_callbacks() ? task.ny : 0);
-    if (!values) return DF_NO_MEMORY;
-    std::fill_n(values.data(), has_callbacks() ? task.ny : 0, T(0));
-    status = DF_OK;
-    for (std::int64_t i = 0; i < count; ++i) {
-        Limit<T> low{left[i], left_cell[i]}, high{right[i], right_cell[i]};
-        const bool ascending = high.value >= low.value;
-        if (!ascending) std::swap(low, high);
-        const T sign = ascending ? 1 : -1;
-        T* r = results + (first + i) * pair_stride;
-        if (has_callbacks()) {
-            status = integrate_parts(low, high, sign, values.data(), r);
-            if (status < 0) return status;
-        } else {
-            for (std::int64_t f = 0; f < task.ny; ++f) r[f * function_stride] = sign * integral(f, low, high);
+    struct Interval {
+        Limit<T> low, high;
+        T sign;  // -1 when the limits are reversed
+    };
+    auto interval = [&](std::int64_t i) {
+        return right.value[i] >= left.value[i] ? Interval{left[i], right[i], 1} : Interval{right[i], left[i], -1};
+    };
+    T* r = results + first * pair_stride;
+    if (!has_callbacks()) {
+        for (std::int64_t f = 0; f < functions; ++f) {
+            const auto pieces = spline.pieces(f);
+            for (std::int64_t i = 0; i < count; ++i) {
+                const auto [low, high, sign] = interval(i);
+                r[f * function_stride + i * pair_stride] = sign * integral(pieces, low, high);
+            }
         }
+        return DF_OK;
+    }
+    const wex::Scratch<T> values(functions);
+    if (!values) return DF_NO_MEMORY;
+    std::fill_n(values.data(), functions, T(0));
+    status = DF_OK;
+    for (std::int64_t i = 0; i < count && status >= 0; ++i) {
+        const auto [low, high, sign] = interval(i);
+        status = integrate_parts(low, high, sign, values.data(), r + i * pair_stride);
     }
     return status;
 }
@@ -142,10 +156,19 @@ std::int32_t integrate(const DFTask* task, std::int64_t n, const T* left, std::i
         if (DFStatus status = spline.check()) return status;
     }
 
-    const Request<T> request{
-        *task, spline, left_search, right_search,      Sites<T>(left, left_hint, n), Sites<T>(right, right_hint, n),
-        below, inside, above,       by_limits ? 1 : n, by_limits ? task->ny : 1,     results};
-    return run_blocks(services, n, BLOCK, 4096,
+    const Request<T> request{.spline = spline,
+                             .functions = task->ny,
+                             .left_search = left_search,
+                             .right_search = right_search,
+                             .left_limits = Sites<T>(left, left_hint, n),
+                             .right_limits = Sites<T>(right, right_hint, n),
+                             .below = below,
+                             .inside = inside,
+                             .above = above,
+                             .function_stride = by_limits ? 1 : n,
+                             .pair_stride = by_limits ? task->ny : 1,
+                             .results = results};
+    return run_blocks(services, n, BLOCK,
                       [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
 }
 

@@ -1,5 +1,7 @@
 // Interpolation: values and derivatives of a task's functions at any sites, block by block. The caller's callbacks may
 // take the place of the spline left of the partition, inside it or right of it.
+#include <numeric>
+
 #include "common/scratch.hpp"
 #include "df/search.hpp"
 #include "df/spline.hpp"
@@ -42,8 +44,7 @@ struct Callback {
 };
 
 template <class T> struct Request {
-    const DFTask& task;
-    const Spline<T> spline;
+    const Spline<T>& spline;
     const Search<T> search;
     const Sites<T> sites;
     const Callback left, inside, right;
@@ -51,81 +52,51 @@ template <class T> struct Request {
     const std::int64_t* const orders;  // of the derivatives
     const Layout layout;
     T* const results;
-    void* const cells;  // the caller's, or null
-    const bool cells_given;
+    const Integers cells;  // the caller's
+    const bool uses_cells, returns_cells;
 
     bool has_callbacks() const { return left.function || inside.function || right.function; }
-    T* result(std::int64_t function, std::int64_t site, std::int64_t derivative) const {
-        return results + function * layout.function + site * layout.site + derivative * layout.derivative;
-    }
-
     std::int32_t block(std::int64_t first, std::int64_t count) const;
 
   private:
-    // Sites of a block with their pieces. `place[i]` is the place of site i in the whole request.
+    // Sites of a block that are treated alike. `place` is a site's number in the whole request.
     struct Group {
         std::int64_t count = 0;
         T site[BLOCK];
-        std::int64_t piece[BLOCK], place[BLOCK];
-        void add(T s, std::int64_t p, std::int64_t i) {
-            site[count] = s, piece[count] = p, place[count] = i;
-            ++count;
-        }
+        std::int64_t cell[BLOCK], piece[BLOCK], place[BLOCK];
+        void add(T s, std::int64_t p) { site[count] = s, place[count++] = p; }
     };
 
-    std::int32_t find_cells(std::int64_t first, std::int64_t count, const T* site, std::int64_t* cell) const;
-    std::int32_t evaluate(const Group& group, Callback callback) const;
+    std::int32_t find_cells(Group& group) const;
+    std::int32_t evaluate(Group& group, Callback callback) const;
     DFStatus evaluate_spline(const Group& group) const;
     std::int32_t call_back(const Group& group, Callback callback) const;
-    std::int64_t site_number(T site, std::int64_t cell) const;
+    T* result(std::int64_t function, std::int64_t derivative) const {
+        return results + function * layout.function + derivative * layout.derivative;
+    }
 };
 
-// Derivative m of the polynomial of order K, or of `order` when K is 0, at distance t from its origin.
-template <int K, class T> T derivative(const T* c, std::int64_t order, T t, std::int64_t m) {
-    const std::int64_t highest = (K ? K : order) - 1;
-    T sum = 0;
-    if (m == 0) {  // the value, which nearly all want
-        for (std::int64_t i = highest; i >= 0; --i) sum = std::fma(sum, t, c[i]);
-        return sum;
-    }
-    for (std::int64_t i = highest; i >= m; --i) {
-        T factor = c[i];
-        for (std::int64_t j = i; j > i - m; --j) factor *= T(j);
-        sum = std::fma(sum, t, factor);
-    }
+// Derivative m of the polynomial c[0] + c[1] t + ... with this number of coefficients.
+template <class T, class Order, class Derivative> T derivative(const T* c, Order order, Derivative m, T t) {
+    auto coefficient = [&](std::int64_t i) {
+        T product = c[i];
+        for (std::int64_t j = i; j > i - m; --j) product *= T(j);
+        return product;
+    };
+    if (m >= order) return 0;
+    T sum = coefficient(order - 1);
+    for (std::int64_t i = order - 2; i >= m; --i) sum = std::fma(sum, t, coefficient(i));
     return sum;
 }
 
-template <class T>
-std::int32_t Request<T>::find_cells(std::int64_t first, std::int64_t count, const T* site, std::int64_t* cell) const {
-    auto narrow = static_cast<std::int32_t*>(cells) + first;
-    auto wide = static_cast<std::int64_t*>(cells) + first;
-    if (cells_given) {
-        for (std::int64_t i = 0; i < count; ++i) cell[i] = task.wide_integers ? wide[i] : narrow[i];
+template <class T> std::int32_t Request<T>::find_cells(Group& group) const {
+    if (uses_cells) {
+        for (std::int64_t i = 0; i < group.count; ++i) group.cell[i] = cells[group.place[i]];
         return DF_OK;
     }
     std::int32_t final[BLOCK];
-    const std::int32_t status = search(count, site, cell, final);
-    if (status < 0 || !cells) return status;
-    for (std::int64_t i = 0; i < count; ++i) {
-        if (task.wide_integers)
-            wide[i] = cell[i];
-        else
-            narrow[i] = std::int32_t(cell[i]);
-    }
-    return status;
-}
-
-// The number of the site of the partition that this one is, or -1. On a uniform partition rounding is forgiven, but
-// never as much as would join two sites.
-template <class T> std::int64_t Request<T>::site_number(T site, std::int64_t cell) const {
-    const auto& x = spline.x;
-    const T tolerance = x.uniform ? std::min(sizeof(T) == 8 ? T(0x1p-40) : T(0x1p-12), x.width(0) / 4) : T(0);
-    const std::int64_t left = std::clamp<std::int64_t>(cell - 1, 0, x.cells() - 1);
-    for (std::int64_t i : {left, left + 1}) {
-        if (std::abs(site - x[i]) <= tolerance) return i;
-    }
-    return site == x.last() ? x.cells() : -1;
+    Search<T> own = search;
+    return own(group.count, group.site, group.cell, final);
 }
 
 template <class T> DFStatus Request<T>::evaluate_spline(const Group& group) const {
@@ -134,34 +105,22 @@ template <class T> DFStatus Request<T>::evaluate_spline(const Group& group) cons
         if (orders[0] != 0) return DF_LOOKUP_WITHOUT_VALUE;
     }
     T distance[BLOCK];
-    for (std::int64_t i = 0; i < group.count; ++i) distance[i] = group.site[i] - spline.origin(group.piece[i]);
+    for (std::int64_t i = 0; i < group.count; ++i) distance[i] = group.site[i] - spline.x[group.piece[i]];
     for (std::int64_t f = 0; f < functions; ++f) {
         const auto pieces = spline.pieces(f);
         for (std::int64_t k = 0; k < derivatives; ++k) {
-            T* r = result(f, 0, k);
-            auto fill = [&]<int K>(std::integral_constant<int, K>) {
-                for (std::int64_t i = 0; i < group.count; ++i) {
-                    r[group.place[i] * layout.site] =
-                        derivative<K>(pieces[group.piece[i]], spline.order, distance[i], orders[k]);
-                }
-            };
-            switch (spline.order) {
-                case 1:
-                    fill(std::integral_constant<int, 1>());
-                    break;
-                case 2:
-                    fill(std::integral_constant<int, 2>());
-                    break;
-                case 3:
-                    fill(std::integral_constant<int, 3>());
-                    break;
-                case 4:
-                    fill(std::integral_constant<int, 4>());
-                    break;
-                default:
-                    fill(std::integral_constant<int, 0>());
-                    break;
-            }
+            T* r = result(f, k);
+            with_constant_order(spline.order, [&](auto order) {
+                auto fill = [&](auto m) {
+                    for (std::int64_t i = 0; i < group.count; ++i) {
+                        r[group.place[i] * layout.site] = derivative(pieces[group.piece[i]], order, m, distance[i]);
+                    }
+                };
+                if (orders[k] == 0)
+                    fill(std::integral_constant<std::int64_t, 0>());  // the value, which nearly all want
+                else
+                    fill(orders[k]);
+            });
         }
     }
     return DF_OK;
@@ -177,54 +136,58 @@ template <class T> std::int32_t Request<T>::call_back(const Group& group, Callba
     const T* value = values.data();
     for (std::int64_t f = 0; f < functions; ++f) {
         for (std::int64_t i = 0; i < group.count; ++i) {
-            for (std::int64_t k = 0; k < derivatives; ++k) *result(f, group.place[i], k) = *value++;
+            for (std::int64_t k = 0; k < derivatives; ++k) result(f, k)[group.place[i] * layout.site] = *value++;
         }
     }
     return status;
 }
 
-template <class T> std::int32_t Request<T>::evaluate(const Group& group, Callback callback) const {
+template <class T> std::int32_t Request<T>::evaluate(Group& group, Callback callback) const {
+    if (returns_cells) {
+        for (std::int64_t i = 0; i < group.count; ++i) cells.set(group.place[i], group.cell[i]);
+    }
+    if (DFStatus status = spline.find_pieces(group.count, group.site, group.cell, group.piece)) return status;
     return callback.function ? call_back(group, callback) : evaluate_spline(group);
 }
 
-// Computes `count` sites from number `first` on. Returns the status of the last group.
+// Computes `count` sites from number `first` on. Returns the status of the last callback.
 template <class T> std::int32_t Request<T>::block(std::int64_t first, std::int64_t count) const {
-    T room[BLOCK];
-    std::int64_t cell[BLOCK];
-    const T* site = sites.block(first, count, room);
-    if (std::int32_t status = find_cells(first, count, site, cell); status < 0) return status;
+    Group all;
+    all.count = count;
+    sites.take(first, count, all.site);
+    std::iota(all.place, all.place + count, first);
+    if (!has_callbacks()) {
+        const std::int32_t status = find_cells(all);
+        return status < 0 ? status : evaluate(all, {});
+    }
 
-    Group groups[3];  // left of the partition, inside, right of it; without callbacks all sites are in one
+    // Outside the partition the cells are known without a search.
+    Group before, within, beyond;
     for (std::int64_t i = 0; i < count; ++i) {
-        const std::int64_t piece =
-            spline.kind == SplineClass::lookup ? site_number(site[i], cell[i]) : spline.piece(site[i], cell[i]);
-        if (piece < 0) return DF_NOT_A_SITE;
-        const int region = !has_callbacks() ? 1 : site[i] < spline.x.first() ? 0 : site[i] <= spline.x.last() ? 1 : 2;
-        groups[region].add(site[i], piece, first + i);
+        const T s = all.site[i];
+        (s < spline.x.first() ? before : s <= spline.x.last() ? within : beyond).add(s, all.place[i]);
     }
-    const Callback callbacks[] = {left, inside, right};
+    std::fill_n(before.cell, before.count, 0);
+    std::fill_n(beyond.cell, beyond.count, spline.x.sites);
     std::int32_t status = DF_OK;
-    for (int region = 0; region < 3; ++region) {
-        if (groups[region].count == 0) continue;
-        status = evaluate(groups[region], callbacks[region]);
-        if (status < 0) return status;
+    if (before.count > 0) status = evaluate(before, left);
+    if (status >= 0 && within.count > 0) {
+        status = find_cells(within);
+        if (status >= 0) status = evaluate(within, inside);
     }
+    if (status >= 0 && beyond.count > 0) status = evaluate(beyond, right);
     return status;
 }
 
-// The derivatives that the caller wants: those whose flag is set, or the value when none is. Returns their number, and
-// their orders if there is room for them.
-std::int64_t wanted_orders(const DFTask& task, std::int64_t flags, const void* flag, std::int64_t* orders) {
+// Writes the orders of the derivatives that the caller wants, those whose flag is set, or that of the value when none
+// is. Returns their number.
+std::int64_t wanted_orders(std::int64_t flag_count, Integers flags, std::int64_t* orders) {
     std::int64_t count = 0;
-    for (std::int64_t m = 0; m < flags; ++m) {
-        const bool wanted =
-            task.wide_integers ? static_cast<const std::int64_t*>(flag)[m] : static_cast<const std::int32_t*>(flag)[m];
-        if (!wanted) continue;
-        if (orders) orders[count] = m;
-        ++count;
+    for (std::int64_t m = 0; m < flag_count; ++m) {
+        if (flags[m]) orders[count++] = m;
     }
-    if (count == 0 && orders) orders[0] = 0;
-    return std::max<std::int64_t>(count, 1);
+    if (count == 0) orders[count++] = 0;
+    return count;
 }
 
 template <class T>
@@ -239,40 +202,38 @@ std::int32_t interpolate(const DFTask* task, std::int64_t type, std::int64_t n, 
     SplineClass kind;
     if (DFStatus status = classify(*task, all_callbacks, kind)) return status;
     Search<T> search;
-    if (type == DF_USE_CELLS) {
-        search.method = SearchMethod::none;
-    } else if (DFStatus status =
-                   choose_search(*task, site_hint, data_hint, search_callback, search_parameters, search)) {
-        return status;
+    if (type != DF_USE_CELLS) {
+        if (DFStatus status = choose_search(*task, site_hint, data_hint, search_callback, search_parameters, search)) {
+            return status;
+        }
     }
+    const wex::Scratch<std::int64_t> orders(std::max<std::int64_t>(ndorder, 1));
+    if (!orders) return DF_NO_MEMORY;
+    const std::int64_t derivatives = wanted_orders(ndorder, Integers(dorder, task->wide_integers), orders.data());
     const std::int64_t functions = std::max<std::int64_t>(task->ny, 1);
-    const std::int64_t derivatives = wanted_orders(*task, ndorder, dorder, nullptr);
     Layout layout;
     if (DFStatus status = layout_of(result_hint, functions, n, derivatives, layout)) return status;
     const Spline<T> spline(*task, kind);
     if (!all_callbacks) {
         if (DFStatus status = spline.check()) return status;
     }
-    const wex::Scratch<std::int64_t> orders(derivatives);
-    if (!orders) return DF_NO_MEMORY;
-    wanted_orders(*task, ndorder, dorder, orders.data());
 
-    const bool with_cells = type == DF_USE_CELLS || (type & DF_RETURN_CELLS);
-    const Request<T> request{*task,
-                             spline,
-                             search,
-                             Sites<T>(site_array, site_hint, n),
-                             left,
-                             inside,
-                             right,
-                             functions,
-                             derivatives,
-                             orders.data(),
-                             layout,
-                             results,
-                             with_cells ? cells : nullptr,
-                             type == DF_USE_CELLS};
-    return run_blocks(services, n, BLOCK, 4097,
+    const Request<T> request{.spline = spline,
+                             .search = search,
+                             .sites = Sites<T>(site_array, site_hint, n),
+                             .left = left,
+                             .inside = inside,
+                             .right = right,
+                             .functions = functions,
+                             .derivatives = derivatives,
+                             .orders = orders.data(),
+                             .layout = layout,
+                             .results = results,
+                             .cells = Integers(cells, task->wide_integers),
+                             .uses_cells = type == DF_USE_CELLS,
+                             .returns_cells = cells && (type & DF_RETURN_CELLS)};
+    if (n == 0) return request.block(0, 0);  // what is wrong beside the sites is still told
+    return run_blocks(services, n, BLOCK,
                       [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
 }
 

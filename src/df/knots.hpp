@@ -25,14 +25,14 @@ template <class T> class Knots {
     }
 
     // Whether each knot lies between its sites, and a list begins and ends with the partition. For a uniform partition
-    // the last entry may be its stored right end, and rounding of the ends is forgiven.
+    // rounding of the ends is forgiven, however far they lie apart if the last one is computed from the step.
     bool valid() const {
         if (!ic) return true;
         if (!uniform) {
             const T tolerance = !x.uniform ? T(0) : sizeof(T) == 8 ? T(0x1p-40) : T(0x1p-12);
             auto meets = [&](T knot, T site) { return std::abs(knot - site) <= tolerance; };
-            const T last = ic[x.sites];
-            if (!meets(ic[0], x.first()) || !(meets(last, x[x.sites - 1]) || last == x.last())) return false;
+            const T last = ic[x.sites], computed = x.first() + x.span(0, x.cells());
+            if (!meets(ic[0], x.first()) || !(meets(last, x.last()) || last == computed)) return false;
         }
         for (std::int64_t i = 1; i < x.sites; ++i) {
             const T knot = (*this)[i];

@@ -1,33 +1,38 @@
 // Finding the cell of a site: the number of sites of the partition that are not above it, except that the last one
-// still belongs to the last cell. Seven methods; all but the uniform ones are different beginnings of the same exact
-// search.
+// still belongs to the last cell.
 #pragma once
-#include "df/buckets.hpp"
+#include <algorithm>
+
 #include "df/views.hpp"
 
 namespace df {
 
-enum class SearchMethod { uniform, quasi_uniform, sorted, peak, hybrid, user, uniform_user, none };
+enum class SearchMethod {
+    halving,  // for any partition and any sites
+    uniform,  // for an evenly spaced partition: by a formula
+    sorted    // for ascending sites: each search begins where the one before it ended
+};
 
 constexpr std::int32_t ALL_CELLS_FINAL = 1000;  // what a search callback returns when nothing is left to do
-constexpr int SEARCH_BLOCK = 256;               // sites that a callback gets at a time, at most
+constexpr int SEARCH_BLOCK = 256;               // sites that are searched side by side
 
 template <class T> struct Search {
-    SearchMethod method;
-    std::int64_t nx;
-    const T* x;
-    T parameter;  // cells or buckets per unit of length, or the most likely cell
-    const DFSearchBucket* buckets = nullptr;
-    std::int64_t bucket_count = 0;
+    SearchMethod method = SearchMethod::halving;
+    std::int64_t nx = 0;
+    const T* x = nullptr;
+    T cells_per_length = 0;          // of an evenly spaced partition
+    std::int64_t not_a_number = nx;  // the cell of a site that is none
+    std::int64_t position = 0;       // of a sorted search: a cell that is not right of the next site
     DFSearchCallback callback = nullptr;
     void* callback_parameters = nullptr;
     void* callback_aux = nullptr;
 
-    // Writes the cells of n sites. `final` has room for n flags if the caller searches himself. Returns his status.
-    std::int32_t operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final) const;
-
-  private:
-    std::int32_t user_cells(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final) const;
+    // Takes the most likely cell, cut to an integer. It makes no search quicker, but a site that is no number gets it.
+    void expect(T cell) { not_a_number = cell < T(nx) ? std::int64_t(std::max(cell, T(0))) : nx; }
+    // Writes the cells of n sites. `final` has room for n flags if there is a callback, whose status is returned.
+    std::int32_t operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final);
+    // The same without asking a callback.
+    void find(std::int64_t n, const T* sites, std::int64_t* cells);
 };
 
 // The method for a task's partition and what the caller knows of the sites, ready to search; or the status of a bad
@@ -46,11 +51,13 @@ template <class T> class Sites {
     Sites(const T* sites, std::int64_t hint, std::int64_t n) : sites(sites), step(0), uniform(hint & DF_UNIFORM_SITES) {
         if (uniform && n > 1) step = (sites[1] - sites[0]) / T(n - 1);
     }
-    // `count` sites from number `first` on, written into `room` unless the caller has them already.
-    const T* block(std::int64_t first, std::int64_t count, T* room) const {
-        if (!uniform) return sites + first;
-        for (std::int64_t i = 0; i < count; ++i) room[i] = std::fma(T(first + i), step, sites[0]);
-        return room;
+    // Copies `count` sites from number `first` on.
+    void take(std::int64_t first, std::int64_t count, T* to) const {
+        if (uniform) {
+            for (std::int64_t i = 0; i < count; ++i) to[i] = std::fma(T(first + i), step, sites[0]);
+        } else {
+            std::copy_n(sites + first, count, to);
+        }
     }
 };
 

@@ -6,61 +6,30 @@
 namespace df {
 namespace {
 
-void store(const std::int64_t* cells, std::int64_t n, std::int64_t* out) { std::copy_n(cells, n, out); }
-void store(const std::int64_t* cells, std::int64_t n, std::int32_t* out) {
-    for (std::int64_t i = 0; i < n; ++i) out[i] = std::int32_t(cells[i]);
-}
-
-// From how many sites on a method shares its work with other threads.
-std::int64_t worth_threads(SearchMethod method) {
-    switch (method) {
-        case SearchMethod::uniform:
-            return 5000;
-        case SearchMethod::quasi_uniform:
-            return 300;
-        case SearchMethod::sorted:
-            return 3000;
-        case SearchMethod::peak:
-            return 1200;
-        default:
-            return 2000;
-    }
-}
-
-template <class T, class Cell>
-DFStatus search_blocks(const Search<T>& search, std::int64_t n, const Sites<T>& sites, Cell* cells,
-                       const ThreadServices* services) {
-    const std::int64_t blocks = (n + SEARCH_BLOCK - 1) / SEARCH_BLOCK;
-    const std::int64_t threads = n > worth_threads(search.method) ? thread_count(services, blocks) : 1;
-    for_each_item(services, blocks, threads, [&](std::int64_t block, std::int64_t) {
-        T room[SEARCH_BLOCK] = {};
-        std::int64_t found[SEARCH_BLOCK];
-        const std::int64_t first = block * SEARCH_BLOCK, count = std::min<std::int64_t>(SEARCH_BLOCK, n - first);
-        search(count, sites.block(first, count, room), found, nullptr);
-        store(found, count, cells + first);
-    });
-    return DF_OK;
+void store(const std::int64_t* found, std::int64_t first, std::int64_t count, Integers cells) {
+    for (std::int64_t i = 0; i < count; ++i) cells.set(first + i, found[i]);
 }
 
 // The caller's own search gets 128 sites at a time, and at last what is left, though it be none.
-template <class T, class Cell>
-std::int32_t search_by_user(const Search<T>& search, std::int64_t n, const Sites<T>& sites, Cell* cells) {
+template <class T>
+std::int32_t search_by_user(Search<T>& search, std::int64_t n, const Sites<T>& sites, Integers cells) {
     constexpr std::int64_t BLOCK = 128;
-    T room[BLOCK];
-    std::int64_t found[BLOCK];
-    std::int32_t final[BLOCK];
     for (std::int64_t first = 0;; first += BLOCK) {
+        T site[BLOCK];
+        std::int64_t found[BLOCK];
+        std::int32_t final[BLOCK];
         const std::int64_t count = std::min(BLOCK, n - first);
-        const std::int32_t status = search(count, sites.block(first, count, room), found, final);
+        sites.take(first, count, site);
+        const std::int32_t status = search(count, site, found, final);
         if (status < 0) return status;
-        store(found, count, cells + first);
+        store(found, first, count, cells);
         if (count < BLOCK) return status;
     }
 }
 
 template <class T>
 std::int32_t search_task(const DFTask* task, std::int64_t n, const T* site_array, std::int64_t site_hint,
-                         const T* data_hint, void* cells, DFSearchCallback callback, void* callback_parameters,
+                         const T* data_hint, void* cell_array, DFSearchCallback callback, void* callback_parameters,
                          const ThreadServices* services) {
     if (!task) return DF_NULL_TASK;
     n = std::max<std::int64_t>(n, 0);
@@ -68,55 +37,57 @@ std::int32_t search_task(const DFTask* task, std::int64_t n, const T* site_array
     if (DFStatus status = choose_search(*task, site_hint, data_hint, callback, callback_parameters, search))
         return status;
     const Sites<T> sites(site_array, site_hint, n);
-    auto run = [&](auto* cells) -> std::int32_t {
-        return callback ? search_by_user(search, n, sites, cells) : search_blocks(search, n, sites, cells, services);
-    };
-    return task->wide_integers ? run(static_cast<std::int64_t*>(cells)) : run(static_cast<std::int32_t*>(cells));
+    const Integers cells(cell_array, task->wide_integers);
+    if (callback) return search_by_user(search, n, sites, cells);
+    return run_blocks(services, n, SEARCH_BLOCK, [&](std::int64_t first, std::int64_t count) {
+        T site[SEARCH_BLOCK] = {};  // g++ does not see that take() fills it
+        std::int64_t found[SEARCH_BLOCK];
+        sites.take(first, count, site);
+        Search<T>(search).find(count, site, found);
+        store(found, first, count, cells);
+        return DF_OK;
+    });
 }
 
-// One method by itself. 64-bit cells are found in place, 32-bit ones beside: a callback always writes 64 bits.
+// The methods by which the forms are named. Quasi-uniform and hybrid searches are like any other.
+enum class Form { any, uniform, sorted, peak, user, uniform_user };
+
+// The common arguments of all forms.
 template <class T>
-std::int32_t find(const Search<T>& search, std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final) {
-    return search(n, sites, cells, final);
-}
-template <class T>
-std::int32_t find(const Search<T>& search, std::int64_t n, const T* sites, std::int32_t* cells, std::int32_t* final) {
-    if (search.callback) {
+std::int32_t search_form(Form form, std::int64_t nx, const T* x, std::int64_t n, const T* sites, Integers state,
+                         T parameter, Integers cells, DFSearchCallback callback, void* callback_parameters,
+                         void* callback_aux, std::int32_t* final) {
+    Search<T> search{.nx = nx, .x = x};
+    if (form == Form::uniform || form == Form::uniform_user) {
+        search.method = SearchMethod::uniform;
+        search.cells_per_length = parameter;
+    }
+    if (form == Form::peak) search.expect(parameter);
+    n = std::max<std::int64_t>(n, 0);
+
+    if (form == Form::user || form == Form::uniform_user) {  // the callback gets all sites at once
+        search.callback = callback;
+        search.callback_parameters = callback_parameters;
+        search.callback_aux = callback_aux;
         const wex::Scratch<std::int64_t> found(n);
         if (!found) return DF_NO_MEMORY;
         const std::int32_t status = search(n, sites, found.data(), final);
-        if (status >= 0) store(found.data(), n, cells);
+        if (status >= 0) store(found.data(), 0, n, cells);
         return status;
+    }
+
+    if (form == Form::sorted) {
+        search.method = SearchMethod::sorted;
+        search.position = state[0];
     }
     for (std::int64_t first = 0; first < n; first += SEARCH_BLOCK) {
         std::int64_t found[SEARCH_BLOCK];
         const std::int64_t count = std::min<std::int64_t>(SEARCH_BLOCK, n - first);
-        search(count, sites + first, found, final);
-        store(found, count, cells + first);
+        search.find(count, sites + first, found);
+        store(found, first, count, cells);
     }
+    if (form == Form::sorted) state.set(0, search.position);
     return DF_OK;
-}
-
-// The common arguments of all forms. The last cell of a sorted search goes to `state`, an integer of type State.
-template <class State, class T, class Cell>
-std::int32_t search_form(SearchMethod method, std::int64_t nx, const T* x, std::int64_t n, const T* sites, void* state,
-                         T parameter, void* bucket_count, const void* buckets, Cell* cells, DFSearchCallback callback,
-                         void* callback_parameters, void* callback_aux, std::int32_t* final) {
-    const auto count = reinterpret_cast<std::intptr_t>(bucket_count);
-    Search<T> search{.method = method, .nx = nx, .x = x, .parameter = parameter};
-    if (method == SearchMethod::hybrid) {
-        search.buckets = static_cast<const DFSearchBucket*>(buckets);
-        search.bucket_count = count > 0 && count <= DF_MAX_BUCKETS ? count : DF_MAX_BUCKETS;
-    }
-    if (method == SearchMethod::user || method == SearchMethod::uniform_user) {
-        search.callback = callback;
-        search.callback_parameters = callback_parameters;
-        search.callback_aux = callback_aux;
-    }
-    n = std::max<std::int64_t>(n, 0);
-    const std::int32_t status = find(search, n, sites, cells, final);
-    if (method == SearchMethod::sorted && n > 0) *static_cast<State*>(state) = State(cells[n - 1]);
-    return status;
 }
 
 }  // namespace
@@ -135,30 +106,24 @@ std::int32_t wex_df_kernel_sDFSearch1D(DFTask* task, std::int64_t, std::int64_t 
     return df::search_task(task, nsite, sites, sitehint, datahint, cells, search_cb, search_params, services);
 }
 
-#define DF_FORM(t, T, NAME, METHOD, SUFFIX, CELLS, ...)                                                               \
-    std::int32_t wex_df_kernel_##t##DF##NAME##Search1D##SUFFIX(                                                       \
-        std::int64_t nx, const T* x, std::int64_t nsite, const T* sites, void* state, T parameter, void*,             \
-        void* bucket_count, const void* buckets, CELLS* cells, [[maybe_unused]] std::uint8_t flags,                   \
-        DFSearchCallback search_cb, void* search_params, void* search_aux, std::int32_t* final) {                     \
-        auto run = [&]<class State>(State, auto* cells) {                                                             \
-            return df::search_form<State>(df::SearchMethod::METHOD, nx, x, nsite, sites, state, parameter,            \
-                                          bucket_count, buckets, cells, search_cb, search_params, search_aux, final); \
-        };                                                                                                            \
-        __VA_ARGS__                                                                                                   \
+#define DF_FORM(t, T, NAME, FORM, SUFFIX, CELLS, wide_state, wide_cells)                                         \
+    std::int32_t wex_df_kernel_##t##DF##NAME##Search1D##SUFFIX(                                                  \
+        std::int64_t nx, const T* x, std::int64_t nsite, const T* sites, void* state, T parameter, void*, void*, \
+        const void*, CELLS* cells, [[maybe_unused]] std::uint8_t flags, DFSearchCallback search_cb,              \
+        void* search_params, void* search_aux, std::int32_t* final) {                                            \
+        return df::search_form(df::Form::FORM, nx, x, nsite, sites, df::Integers(state, wide_state), parameter,  \
+                               df::Integers(cells, wide_cells), search_cb, search_params, search_aux, final);    \
     }
-// The first form takes the width of its cells from the flags, and always a state of 64 bits.
-#define DF_FORMS(t, T, NAME, METHOD)                                                           \
-    DF_FORM(t, T, NAME, METHOD, , void,                                                        \
-            return (flags & 3) == 2 ? run(std::int64_t(), static_cast<std::int32_t*>(cells))   \
-                                    : run(std::int64_t(), static_cast<std::int64_t*>(cells));) \
-    DF_FORM(t, T, NAME, METHOD, 32, std::int32_t, return run(std::int32_t(), cells);)          \
-    DF_FORM(t, T, NAME, METHOD, 64, std::int64_t, return run(std::int64_t(), cells);)          \
-    DF_FORM(t, T, NAME, METHOD, 64Pack, std::int64_t, return run(std::int64_t(), cells);)
-#define DF_METHOD(NAME, METHOD) DF_FORMS(d, double, NAME, METHOD) DF_FORMS(s, float, NAME, METHOD)
+#define DF_FORMS(t, T, NAME, FORM)                            \
+    DF_FORM(t, T, NAME, FORM, , void, true, (flags & 3) != 2) \
+    DF_FORM(t, T, NAME, FORM, 32, std::int32_t, false, false) \
+    DF_FORM(t, T, NAME, FORM, 64, std::int64_t, true, true)   \
+    DF_FORM(t, T, NAME, FORM, 64Pack, std::int64_t, true, true)
+#define DF_METHOD(NAME, FORM) DF_FORMS(d, double, NAME, FORM) DF_FORMS(s, float, NAME, FORM)
 DF_METHOD(Uniform, uniform)
-DF_METHOD(QuasiUniform, quasi_uniform)
+DF_METHOD(QuasiUniform, any)
 DF_METHOD(Sorted, sorted)
 DF_METHOD(Peak, peak)
-DF_METHOD(Hybrid, hybrid)
+DF_METHOD(Hybrid, any)
 DF_METHOD(UserDef, user)
 DF_METHOD(UniUserDef, uniform_user)

@@ -2,6 +2,8 @@
 // in the distance from its origin. Step functions and look-up tables have pieces of a single coefficient, their values.
 #pragma once
 #include <algorithm>
+#include <type_traits>
+#include <utility>
 
 #include "df/knots.hpp"
 
@@ -11,6 +13,22 @@ enum class SplineClass { polynomial, quadratic_with_knots, step_right, step_left
 
 // DF_BAD_TYPE when the task's order and type name no spline; `all_callbacks` may then do without one.
 DFStatus classify(const DFTask& task, bool all_callbacks, SplineClass& spline_class);
+
+// Calls f(order), with a constant for the usual orders: loops over the coefficients then unroll.
+template <class F> auto with_constant_order(std::int64_t order, const F& f) {
+    switch (order) {
+        case 1:
+            return f(std::integral_constant<std::int64_t, 1>());
+        case 2:
+            return f(std::integral_constant<std::int64_t, 2>());
+        case 3:
+            return f(std::integral_constant<std::int64_t, 3>());
+        case 4:
+            return f(std::integral_constant<std::int64_t, 4>());
+        default:
+            return f(order);
+    }
+}
 
 template <class T> class Spline {
     const DFTask& task;
@@ -26,6 +44,7 @@ template <class T> class Spline {
   public:
     Spline(const DFTask& task, SplineClass kind)
         : task(task), x(task), kind(kind), order(has_coefficients() ? task.order : 1), knots(task, x) {}
+    Spline(const Spline&) = delete;  // the knots refer to x
 
     bool has_coefficients() const {
         return kind == SplineClass::polynomial || kind == SplineClass::quadratic_with_knots;
@@ -34,7 +53,7 @@ template <class T> class Spline {
     DFStatus check() const {
         if (kind == SplineClass::callbacks_only) return DF_OK;
         const bool coefficients = has_coefficients();
-        const std::int64_t pointers = !coefficients && values_by_site(task) ? 1 : task.ny;
+        const std::int64_t pointers = !coefficients && values_by_site(task) ? 1 : std::max<std::int64_t>(task.ny, 1);
         const void* const* all = coefficients ? task.coefficients : task.y;
         for (std::int64_t f = 0; f < pointers; ++f) {
             if (!all || !all[f]) return coefficients ? DF_BAD_COEFFICIENTS : DF_BAD_Y;
@@ -42,21 +61,32 @@ template <class T> class Spline {
         return DF_OK;
     }
 
-    // The piece of a site in the given cell. Beyond the ends the outermost pieces go on.
+    // The piece of a site in the given cell. Beyond the ends the outermost pieces go on; a look-up table has none
+    // between its sites, which gives -1.
     std::int64_t piece(T site, std::int64_t cell) const {
-        const std::int64_t last_cell = x.cells() - 1, own = std::clamp<std::int64_t>(cell - 1, 0, last_cell);
+        const std::int64_t own = std::clamp<std::int64_t>(cell, 1, x.cells()) - 1;
         switch (kind) {
             case SplineClass::quadratic_with_knots:
                 return own + !(site < knots[own + 1]);
             case SplineClass::step_right:
                 return own + (site > x[own]);  // x[own] itself ends the cell before
             case SplineClass::step_left:
-                return site >= x.last() ? x.cells() : own;
+                return own + (site >= x[own + 1]);  // the last site, and others that rounding put into the cell before
+            case SplineClass::lookup:
+                return is_site(site, own) ? own : is_site(site, own + 1) ? own + 1 : -1;
             default:
                 return own;
         }
     }
-    T origin(std::int64_t piece) const { return x[piece]; }
+    // The pieces of n sites, or DF_NOT_A_SITE if one has none.
+    DFStatus find_pieces(std::int64_t n, const T* site, const std::int64_t* cell, std::int64_t* found) const {
+        if (kind == SplineClass::polynomial) {  // the same as below, in vectors
+            for (std::int64_t i = 0; i < n; ++i) found[i] = std::clamp<std::int64_t>(cell[i], 1, x.cells()) - 1;
+            return DF_OK;
+        }
+        for (std::int64_t i = 0; i < n; ++i) found[i] = piece(site[i], cell[i]);
+        return std::any_of(found, found + n, [](std::int64_t p) { return p < 0; }) ? DF_NOT_A_SITE : DF_OK;
+    }
     // Where a piece after the first one begins.
     T begin(std::int64_t piece) const {
         return kind == SplineClass::quadratic_with_knots ? knots[piece]
@@ -76,29 +106,40 @@ template <class T> class Spline {
         return {y.first, y.stride};
     }
 
-    // The integral of function f from `low` in piece `first` to `high` in piece `last`, `low` <= `high`.
-    T integral(std::int64_t f, T low, std::int64_t first, T high, std::int64_t last) const {
-        const Pieces c = pieces(f);
-        auto part = [&](std::int64_t piece, T from, T to) {
-            return polynomial_integral(c[piece], from - origin(piece), to - origin(piece)) * (to - from);
-        };
-        if (first >= last) return part(last, low, high);
-        double sum = part(first, low, begin(first + 1));
-        for (std::int64_t p = first + 1; p < last; ++p) sum += part(p, begin(p), begin(p + 1));
-        return T(sum + part(last, begin(last), high));
+    // The integral from `low` in piece `first` to `high` in piece `last`, `low` <= `high`.
+    T integral(const Pieces& c, T low, std::int64_t first, T high, std::int64_t last) const {
+        if (last > first && !(high > begin(last))) --last;  // which is not touched
+        return with_constant_order(order, [&](auto order) {
+            auto part = [&](std::int64_t piece, T from, T to) {
+                return (to - from) * mean(c[piece], order, from - x[piece], to - x[piece]);
+            };
+            if (first >= last) return part(last, low, high);
+            T stop = begin(first + 1);
+            double sum = part(first, low, stop);
+            for (std::int64_t p = first + 1; p < last; ++p) {
+                const T start = std::exchange(stop, begin(p + 1));
+                sum += part(p, start, stop);
+            }
+            return T(sum + part(last, stop, high));
+        });
     }
 
   private:
-    // The mean of the polynomial c between u and v: each power t^i contributes the mean of the products u^j v^(i - j),
-    // so that a short interval loses no digits.
-    T polynomial_integral(const T* c, T u, T v) const {
-        T mean = c[0], power = 1, products = 1;
+    // On a uniform partition rounding is forgiven, but never as much as would join two sites.
+    bool is_site(T site, std::int64_t i) const {
+        const T tolerance = x.uniform ? std::min(sizeof(T) == 8 ? T(0x1p-40) : T(0x1p-12), x.width(0) / 4) : T(0);
+        return std::abs(site - x[i]) <= tolerance;
+    }
+    // The mean of a polynomial between u and v: each power t^i contributes the mean of the products u^j v^(i - j), so
+    // that a short interval loses no digits.
+    template <class Order> static T mean(const T* c, Order order, T u, T v) {
+        T sum = c[0], power = 1, products = 1;
         for (std::int64_t i = 1; i < order; ++i) {
             power *= u;
             products = std::fma(products, v, power);
-            mean += c[i] / T(i + 1) * products;
+            sum = std::fma(c[i] * (1 / T(i + 1)), products, sum);
         }
-        return mean;
+        return sum;
     }
 };
 

@@ -1,11 +1,10 @@
-// Creating, changing, reading and releasing tasks. Edits keep what depends on them up to date: the pointers to each
-// function's values and coefficients, and the search buckets.
+// Creating, changing, reading and releasing tasks. Edits keep the pointers to each function's values and coefficients
+// up to date.
 #include "df/task.hpp"
 
 #include <algorithm>
 #include <utility>
 
-#include "df/buckets.hpp"
 #include "common/scratch.hpp"
 
 namespace df {
@@ -48,7 +47,6 @@ DFStatus replace_pointers(const DFTask& task, Pointers& pointers, PointerLayout 
 void release(DFTask*& task) {
     wex_serv_deallocate(task->y);
     wex_serv_deallocate(task->coefficients);
-    wex_serv_deallocate(task->buckets);
     wex_serv_deallocate(std::exchange(task, nullptr));
 }
 
@@ -64,12 +62,10 @@ DFStatus create(DFTask** handle, const DFTask& fields, const void* y) {
     DFTask*& task = *handle = wex::allocate<DFTask>(1);
     if (!task) return DF_NO_MEMORY;
     *task = fields;
-    task->buckets = wex::allocate<DFSearchBucket>(DF_MAX_BUCKETS + 2);
-    if (!task->buckets || (y && replace_pointers(*task, task->y, value_layout(*task), y))) {
+    if (y && replace_pointers(*task, task->y, value_layout(*task), y)) {
         release(task);
         return DF_NO_MEMORY;
     }
-    if (!uniform_partition(*task)) build_buckets(*task);
     return DF_OK;
 }
 
@@ -187,7 +183,6 @@ std::int32_t wex_df_kernel_dEditPtr(DFTask* task, std::int64_t id, void* pointer
         case DF_X:
             if (!pointer) return DF_BAD_X;
             task->x = pointer;
-            if (!uniform_partition(*task)) build_buckets(*task);
             return DF_OK;
         case DF_Y:
             if (!pointer) return DF_BAD_Y;
@@ -235,7 +230,6 @@ std::int32_t wex_df_kernel_iEditVal(DFTask* task, std::int64_t id, std::int64_t 
     if (!parameter->accepts(value)) return parameter->refusal;
     if (id == DF_NY || id == DF_YHINT) return edit_functions(*task, parameter->field, value);
     task->*parameter->field = value;
-    if ((id == DF_NX || id == DF_XHINT) && !uniform_partition(*task)) build_buckets(*task);
     return DF_OK;
 }
 

@@ -5,9 +5,6 @@
 #include <cstddef>
 #include <cstdint>
 
-// Number of search buckets and room for them: two more pairs take what falls on the right end.
-constexpr std::int64_t DF_MAX_BUCKETS = 1024;
-
 struct DFTask {
     std::uint32_t wide_integers = 0;  // 1: the caller's integer results have 64 bits, 0: 32
     std::uint8_t object_kind = 4;     // 4 marks a data-fitting task
@@ -28,9 +25,6 @@ struct DFTask {
     void** coefficients = nullptr;  // one pointer for each function
     std::int64_t coefficient_hint = 0;
     std::int64_t check_flag = 0;
-    std::int64_t bucket_count = 0;
-    DFSearchBucket* buckets = nullptr;
-    double bucket_scale = 0;  // buckets per unit of length, rounded to the precision of the data
 };
 
 namespace df {

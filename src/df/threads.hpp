@@ -27,15 +27,15 @@ void for_each_item(const ThreadServices* services, std::int64_t items, std::int6
     services->parallel_for(items, threads, const_cast<Work*>(std::addressof(work)), body);
 }
 
-// Cuts `n` elements into blocks and calls work(first, count) for each, on several threads from `worth_threads` elements
-// on. Returns the first negative status, or else that of the last block. After a failure blocks under way are finished,
-// new ones are not begun.
+// Cuts `n` sites or pairs of limits into blocks and calls work(first, count) for each, on several threads when there
+// are many. Returns the first negative status, or else that of the last block. After a failure blocks under way are
+// finished, new ones are not begun.
 template <class Work>
-std::int32_t run_blocks(const ThreadServices* services, std::int64_t n, std::int64_t block, std::int64_t worth_threads,
-                        const Work& work) {
+std::int32_t run_blocks(const ThreadServices* services, std::int64_t n, std::int64_t block, const Work& work) {
+    constexpr std::int64_t WORTH_THREADS = 4096;
     const std::int64_t blocks = (n + block - 1) / block;
     std::atomic<std::int32_t> failure = 0, last = 0;
-    for_each_item(services, blocks, n >= worth_threads ? thread_count(services, blocks) : 1,
+    for_each_item(services, blocks, n >= WORTH_THREADS ? thread_count(services, blocks) : 1,
                   [&](std::int64_t item, std::int64_t) {
                       if (failure) return;
                       const std::int32_t status = work(item * block, std::min(block, n - item * block));

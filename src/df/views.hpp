@@ -23,7 +23,8 @@ template <class T> class Partition {
     std::int64_t cells() const { return sites - 1; }
     T first() const { return x[0]; }
     T last() const { return uniform ? x[1] : x[sites - 1]; }
-    T operator[](std::int64_t i) const { return uniform ? std::fma(T(i), step, x[0]) : x[i]; }
+    // Evenly spaced sites are rounded once, and the last one is the right end as given.
+    T operator[](std::int64_t i) const { return !uniform ? x[i] : i < sites - 1 ? std::fma(T(i), step, x[0]) : x[1]; }
     T width(std::int64_t cell) const { return uniform ? step : x[cell + 1] - x[cell]; }
     T inverse_width(std::int64_t cell) const { return uniform ? inverse_step : 1 / (x[cell + 1] - x[cell]); }
     // From site i to site j.
@@ -50,6 +51,25 @@ template <class T> struct Values {
                 (values_by_site(task) ? function : 0)),
           stride(values_by_site(task) ? task.ny : 1) {}
     T operator[](std::int64_t i) const { return first[i * stride]; }
+};
+
+// The caller's own integers, of 32 or 64 bits.
+class Integers {
+    void* first;
+    bool wide;
+
+  public:
+    Integers(const void* first, bool wide) : first(const_cast<void*>(first)), wide(wide) {}
+
+    std::int64_t operator[](std::int64_t i) const {
+        return wide ? static_cast<const std::int64_t*>(first)[i] : static_cast<const std::int32_t*>(first)[i];
+    }
+    void set(std::int64_t i, std::int64_t value) const {
+        if (wide)
+            static_cast<std::int64_t*>(first)[i] = value;
+        else
+            static_cast<std::int32_t*>(first)[i] = std::int32_t(value);
+    }
 };
 
 template <class T> T* coefficients(const DFTask& task, std::int64_t function) {

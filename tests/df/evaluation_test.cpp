@@ -9,12 +9,16 @@
 namespace {
 
 template <class T> struct Evaluation;
-#define DF_EVALUATION(T, t)                                                            \
-    template <> struct Evaluation<T> {                                                 \
-        static constexpr auto interpolate = wex_df_kernel_##t##DFInterpolate1D;        \
-        static constexpr auto integrate = wex_df_kernel_##t##DFIntegrate1D;            \
-        static constexpr auto search = wex_df_kernel_##t##DFSearch1D;                  \
-        static constexpr auto user_search_32 = wex_df_kernel_##t##DFUserDefSearch1D32; \
+#define DF_EVALUATION(T, t)                                                                 \
+    template <> struct Evaluation<T> {                                                      \
+        static constexpr auto interpolate = wex_df_kernel_##t##DFInterpolate1D;             \
+        static constexpr auto integrate = wex_df_kernel_##t##DFIntegrate1D;                 \
+        static constexpr auto search = wex_df_kernel_##t##DFSearch1D;                       \
+        static constexpr auto user_search_32 = wex_df_kernel_##t##DFUserDefSearch1D32;      \
+        static constexpr auto sorted_search_32 = wex_df_kernel_##t##DFSortedSearch1D32;     \
+        static constexpr auto peak_search = wex_df_kernel_##t##DFPeakSearch1D;              \
+        static constexpr auto uniform_search_64 = wex_df_kernel_##t##DFUniformSearch1D64;   \
+        static constexpr auto hybrid_search_64 = wex_df_kernel_##t##DFHybridSearch1D64Pack; \
     };
 DF_EVALUATION(double, d)
 DF_EVALUATION(float, s)
@@ -150,6 +154,45 @@ TYPED_TEST(EvaluationTest, EveryMethodFindsTheCell) {
     }
 }
 
+// A sorted search goes on where the last call ended, and never back.
+TYPED_TEST(EvaluationTest, SortedSearchKeepsItsPosition) {
+    using T = TypeParam;
+    const std::vector<T> x = {0, 1, 2, 3, 4};
+    struct Case {
+        std::int32_t before;
+        std::vector<T> sites;
+        std::vector<std::int32_t> cells;
+        std::int32_t after;
+    };
+    for (const Case& c :
+         {Case{0, {-1, 0, T(0.5), 2, 4, 5}, {0, 1, 1, 3, 4, 5}, 5}, Case{3, {T(3.5)}, {4}, 4},
+          Case{3, {T(0.5)}, {3}, 3}, Case{0, {T(3.5), T(1.5)}, {4, 4}, 4}, Case{0, {4, T(0.5)}, {4, 1}, 1},
+          Case{0, {T(0.5), NAN, T(1.5), 4}, {1, 5, 5, 4}, 5}, Case{2, {}, {}, 2}, Case{99, {1}, {5}, 5}}) {
+        std::int32_t position = c.before;
+        std::vector<std::int32_t> cells(c.sites.size());
+        Evaluation<T>::sorted_search_32(5, x.data(), c.sites.size(), c.sites.data(), &position, 0, nullptr, nullptr,
+                                        nullptr, cells.data(), 0, nullptr, nullptr, nullptr, nullptr);
+        EXPECT_EQ(cells, c.cells);
+        EXPECT_EQ(position, c.after);
+    }
+}
+
+TYPED_TEST(EvaluationTest, CellOfNotANumber) {
+    using T = TypeParam;
+    const T x[] = {0, 1, 2, 3, 4}, ends[] = {0, 4}, site = NAN;
+    auto cell = [&](auto search, const T* partition, T parameter) {
+        std::int64_t found = -1;
+        search(5, partition, 1, &site, nullptr, parameter, nullptr, nullptr, nullptr, &found, 0, nullptr, nullptr,
+               nullptr, nullptr);
+        return found;
+    };
+    EXPECT_EQ(cell(Evaluation<T>::uniform_search_64, ends, 1), 0);
+    EXPECT_EQ(cell(Evaluation<T>::hybrid_search_64, x, 1), 5);
+    for (auto [likely, found] : {std::pair(T(2.9), 2), {T(5), 5}, {T(1e30), 5}, {T(-1e30), 0}}) {
+        EXPECT_EQ(cell(Evaluation<T>::peak_search, x, likely), found);
+    }
+}
+
 TYPED_TEST(EvaluationTest, ValuesAndDerivatives) {
     using T = TypeParam;
     for (Class kind : {LINEAR, QUADRATIC, CUBIC, KNOTS, QUINTIC, STEP_RIGHT, STEP_LEFT}) {
@@ -174,6 +217,30 @@ TYPED_TEST(EvaluationTest, ValuesAndDerivatives) {
                     }
                 }
             }
+        }
+    }
+}
+
+// Evenly spaced sites are seldom exact. Step functions change at them all the same, and go on for ever.
+TYPED_TEST(EvaluationTest, StepFunctionsOnAnyGrid) {
+    using T = TypeParam;
+    for (int nx : {2, 3, 50, 1000}) {
+        const T ends[] = {T(0.1), T(0.8)}, step = (ends[1] - ends[0]) / T(nx - 1);
+        std::vector<T> values(nx), sites = {-INFINITY, ends[1], INFINITY};
+        for (int i = 0; i < nx; ++i) values[i] = T(i);
+        for (int i = 0; i < nx - 1; ++i) sites.push_back(std::fma(T(i), step, ends[0]));
+        for (int type : {DF_STEP_LEFT, DF_STEP_RIGHT}) {
+            Task task;
+            Entries<T>::new_task(&task.task, nx, ends, DF_UNIFORM_PARTITION, 1, values.data(), 0, 0);
+            Entries<T>::edit_spline(task, 0, type, 0, nullptr, 0, nullptr, nullptr, 0);
+            std::vector<T> r(sites.size());
+            ASSERT_EQ(Evaluation<T>::interpolate(task, 0, 0, r.size(), sites.data(), 0, 0, nullptr, nullptr, r.data(),
+                                                 0, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                                 nullptr, nullptr, nullptr),
+                      DF_OK);
+            std::vector<T> expected = {0, T(nx - 1), T(nx - 1)};
+            expected.insert(expected.end(), values.begin(), values.end() - 1);
+            EXPECT_EQ(r, expected) << "type " << type << ", nx " << nx;
         }
     }
 }
@@ -316,6 +383,69 @@ TYPED_TEST(EvaluationTest, IntegrationCallbacks) {
     }
 }
 
+// The last value of a left-end step function holds right of the partition only, and with a callback nowhere.
+TYPED_TEST(EvaluationTest, LastValueOfLeftSteps) {
+    using T = TypeParam;
+    const std::vector<T> x = {0, 1, 2, 3}, y = {10, 20, 30, 70}, unset = {10, 20, 30, NAN}, ends = {0, 3};
+    auto integrate = [&](const std::vector<T>& values, bool uniform, T from, T to, DFIntegrateCallback below) {
+        Task task;
+        Entries<T>::new_task(&task.task, 4, uniform ? ends.data() : x.data(), uniform ? 4 : 0, 1, values.data(), 0, 0);
+        Entries<T>::edit_spline(task, 0, DF_STEP_LEFT, 0, nullptr, 0, nullptr, nullptr, 0);
+        T r = -1;
+        EXPECT_EQ(Evaluation<T>::integrate(task, 0, 1, &from, 0, &to, 0, nullptr, nullptr, &r, 0, below, nullptr,
+                                           nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+                  DF_OK);
+        return r;
+    };
+    auto nothing = [](const std::int64_t*, const std::int64_t*, const void*, const std::int64_t*, const void*,
+                      void* values, void*, void*) {
+        *static_cast<T*>(values) = 0;
+        return 0;
+    };
+    for (bool uniform : {false, true}) {
+        EXPECT_EQ(integrate(unset, uniform, 0, 3, nullptr), 60);
+        EXPECT_EQ(integrate(y, uniform, 2, 5, nullptr), 30 + 2 * 70);
+        EXPECT_EQ(integrate(unset, uniform, 2, 5, nothing), 30 + 2 * 30);
+        EXPECT_TRUE(std::isnan(integrate(y, uniform, 1, NAN, nullptr)));
+        EXPECT_TRUE(std::isnan(integrate(y, uniform, 1, NAN, nothing)));
+        EXPECT_TRUE(std::isnan(integrate(y, uniform, NAN, 1, nothing)));
+    }
+}
+
+// With callbacks only sites inside the partition are searched, and only they take their pieces from given cells.
+TYPED_TEST(EvaluationTest, CellsWithCallbacks) {
+    using T = TypeParam;
+    const Model<T> model(LINEAR, 5, true);  // from 1 to 2
+    const std::vector<T> sites = {0, 1, T(1.3), 2, 3, NAN, T(1.9)};
+    std::vector<std::int64_t> cells(7, -1);
+    auto pieces = [](std::int64_t* n, const std::int64_t* cells, const void*, void* values, void*, void*) {
+        for (std::int64_t i = 0; i < 2 * *n; ++i) static_cast<T*>(values)[i] = T(cells[i % *n]);
+        return 0;
+    };
+    auto search = [](std::int64_t* n, const void* sites, std::int64_t*, std::int32_t* final, void* seen, void*) {
+        for (std::int64_t i = 0; i < *n; ++i) {
+            static_cast<std::vector<T>*>(seen)->push_back(static_cast<const T*>(sites)[i]);
+            final[i] = 0;
+        }
+        return 0;
+    };
+    std::vector<T> seen, r(14);
+    auto run = [&](std::int64_t type) {
+        EXPECT_EQ(Evaluation<T>::interpolate(model.task, type, 0, 7, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0,
+                                             cells.data(), pieces, nullptr, pieces, nullptr, pieces, nullptr, search,
+                                             &seen, nullptr),
+                  DF_OK);
+        r.resize(7);
+        EXPECT_EQ(r, (std::vector<T>{0, 0, 1, 3, 3, 3, 3}));
+        r.resize(14);
+    };
+    run(DF_RETURN_CELLS);
+    EXPECT_EQ(seen, (std::vector<T>{1, T(1.3), 2, T(1.9)}));
+    EXPECT_EQ(cells, (std::vector<std::int64_t>{0, 1, 2, 4, 5, 5, 4}));
+    cells[0] = 3, cells[4] = cells[5] = -7;
+    run(DF_USE_CELLS);
+}
+
 TYPED_TEST(EvaluationTest, LookupFindsSitesOnly) {
     using T = TypeParam;
     const T ends[] = {0, 1};
@@ -339,6 +469,10 @@ TYPED_TEST(EvaluationTest, LookupFindsSitesOnly) {
         EXPECT_EQ(look_up(-step, {1}, r), DF_NOT_A_SITE);
         EXPECT_EQ(look_up(step, {1, 1}, r), DF_BAD_LOOKUP_ORDERS);
         EXPECT_EQ(look_up(step, {0, 1}, r), DF_LOOKUP_WITHOUT_VALUE);
+        const std::int32_t orders[] = {1, 1};
+        EXPECT_EQ(Evaluation<T>::interpolate(task, 0, 0, 0, nullptr, 0, 2, orders, nullptr, &r, 0, nullptr, nullptr,
+                                             nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+                  DF_BAD_LOOKUP_ORDERS);  // also without sites
     }
 }
 
@@ -392,10 +526,12 @@ TYPED_TEST(EvaluationTest, Statuses) {
     Task bare;
     Entries<T>::new_task(&bare.task, 5, model.x.data(), 0, 0, nullptr, 0, 0);
     EXPECT_EQ(interpolate(bare, nullptr, 0), DF_BAD_TYPE);
-    wex_df_kernel_iEditVal(bare, DF_NY, 1);
     wex_df_kernel_iEditVal(bare, DF_ORDER, 4);
-    EXPECT_EQ(interpolate(bare, nullptr, 0), DF_BAD_COEFFICIENTS);
-    EXPECT_EQ(integrate(bare, nullptr, 0), DF_BAD_COEFFICIENTS);
+    for (int functions : {0, 1}) {
+        if (functions > 0) wex_df_kernel_iEditVal(bare, DF_NY, functions);
+        EXPECT_EQ(interpolate(bare, nullptr, 0), DF_BAD_COEFFICIENTS);
+        EXPECT_EQ(integrate(bare, nullptr, 0), DF_BAD_COEFFICIENTS);
+    }
     Entries<T>::edit_spline(bare, 0, DF_STEP_LEFT, 0, nullptr, 0, nullptr, nullptr, 0);
     EXPECT_EQ(integrate(bare, nullptr, 0), DF_BAD_Y);
 }

@@ -72,7 +72,7 @@ TEST(NewTask, FirstFailingCheckDecides) {
 
 TEST(NewTask, WithoutMemoryNothingIsLeft) {
     blocks = 0;
-    for (int allowed = 0; allowed < 3; ++allowed) {
+    for (int allowed = 0; allowed < 2; ++allowed) {
         allocations_left = allowed;
         DFTask* task = nullptr;
         EXPECT_EQ(wex_df_kernel_dNewTask1D(&task, 4, X, 0, 3, Y, 0, 0), DF_NO_MEMORY) << allowed;
@@ -82,7 +82,7 @@ TEST(NewTask, WithoutMemoryNothingIsLeft) {
     allocations_left = INT64_MAX;
 }
 
-// Partitions that make bucket numbers infinite, huge or not a number stay within the table.
+// Sites that do not ascend, or lie too near or too far for a number, are no error, and a search stays within them.
 TEST(NewTask, AnyPartitionIsSafe) {
     std::vector<double> x(20000);
     for (std::vector<double> ends : {std::vector<double>{0, 0}, {0, 1e-320}, {-1e308, 1e308}, {1, 0}, {0, NAN}}) {
@@ -90,6 +90,10 @@ TEST(NewTask, AnyPartitionIsSafe) {
         x.back() = ends[1];
         Task task;
         EXPECT_EQ(wex_df_kernel_dNewTask1D(&task.task, x.size(), x.data(), 0, 0, nullptr, 0, 0), DF_OK);
+        const double sites[] = {0, 0.5, 5e307, NAN};
+        std::int32_t cells[4];
+        EXPECT_EQ(wex_df_kernel_dDFSearch1D(task, 0, 4, sites, 0, nullptr, cells, nullptr, nullptr, nullptr), DF_OK);
+        for (std::int32_t cell : cells) EXPECT_TRUE(cell >= 0 && cell <= std::int32_t(x.size())) << cell;
     }
 }
 

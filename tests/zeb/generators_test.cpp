@@ -39,43 +39,43 @@ float upper_float(const std::uint32_t* w, float a, float b) {
 
 const Generator GENERATORS[] = {
     {"MCG31M1",
-     0x100000,
+     ZEB_MCG31M1,
      {12345},
      [](auto w, double a, double b) { return *w * ((b - a) * (1 / 2147483647.0)) + a; },
      [](auto w, float a, float b) { return float(*w * ((double(b) - a) * (1 / 2147483647.0)) + a); },
      true,
      true},
     {"MCG59",
-     0x400000,
+     ZEB_MCG59,
      {12345, 678},
      [](auto w, double a, double b) { return std::fma(long_word(w), (b - a) * 0x1p-59, a); },
      [](auto w, float a, float b) { return float(std::fma(long_word(w), double(b - a) * 0x1p-59, a)); },
      true,
      true},
     {"R250",
-     0x200000,
+     ZEB_R250,
      {3},
      [](auto w, double a, double b) { return *w * ((b - a) * 0x1p-32) + a; },
      [](auto w, float a, float b) { return float(*w * ((double(b) - a) * 0x1p-32) + a); },
      false,
      false},
     {"MRG32K3A",
-     0x300000,
+     ZEB_MRG32K3A,
      {1, 2, 3, 4, 5, 6},
      [](auto w, double a, double b) { return std::fma(*w, (b - a) * (1 / 4294967087.0), a); },
      [](auto w, float a, float b) { return std::fma(float(*w), float((double(b) - a) * (1 / 4294967087.0)), a); },
      false,
      true},
-    {"WH", 0x500000 + 5, {1, 2, 3, 4}, nullptr, nullptr, true, true},
-    {"Sobol1", 0x600000, {}, upper_double, upper_float, false, true},
-    {"Sobol10", 0x600000, {10}, upper_double, upper_float, false, true},
-    {"Sobol33", 0x600000, {33}, upper_double, upper_float, false, true},
-    {"Niederreiter3", 0x700000, {3}, upper_double, upper_float, false, true},
-    {"Niederreiter300", 0x700000, {300}, upper_double, upper_float, false, true},
-    {"MT19937", 0x800000, {4, 5}, unsigned_double, unsigned_float, false, true},
-    {"MT2203", 0x900000 + 77, {4, 5}, unsigned_double, unsigned_float, false, false},
+    {"WH", ZEB_WH + 5, {1, 2, 3, 4}, nullptr, nullptr, true, true},
+    {"Sobol1", ZEB_SOBOL, {}, upper_double, upper_float, false, true},
+    {"Sobol10", ZEB_SOBOL, {10}, upper_double, upper_float, false, true},
+    {"Sobol33", ZEB_SOBOL, {33}, upper_double, upper_float, false, true},
+    {"Niederreiter3", ZEB_NIEDERR, {3}, upper_double, upper_float, false, true},
+    {"Niederreiter300", ZEB_NIEDERR, {300}, upper_double, upper_float, false, true},
+    {"MT19937", ZEB_MT19937, {4, 5}, unsigned_double, unsigned_float, false, true},
+    {"MT2203", ZEB_MT2203 + 77, {4, 5}, unsigned_double, unsigned_float, false, false},
     {"SFMT19937",
-     0xD00000,
+     ZEB_SFMT19937,
      {4, 5},
      signed_double,
      [](auto w, float a, float b) {
@@ -83,11 +83,17 @@ const Generator GENERATORS[] = {
      },
      false,
      true},
-    {"ARS5", 0xF00000, {1, 2, 3, 4, 0xFFFFFFF0, 0xFFFFFFFF}, signed_double, signed_float, false, true},
-    {"PHILOX4X32X10", 0x1000000, {1, 2, 0xFFFFFFF0, 0xFFFFFFFF, 5, 6}, signed_double, signed_float, false, true},
+    {"ARS5", ZEB_ARS5, {1, 2, 3, 4, 0xFFFFFFF0, 0xFFFFFFFF}, signed_double, signed_float, false, true},
+    {"PHILOX4X32X10",
+     ZEB_PHILOX4X32X10,
+     {1, 2, 0xFFFFFFF0, 0xFFFFFFFF, 5, 6},
+     signed_double,
+     signed_float,
+     false,
+     true},
 };
 
-bool is_quasi_random(const StreamState* stream) { return stream->Brng == 0x600000 || stream->Brng == 0x700000; }
+bool is_quasi_random(const StreamState* stream) { return stream->Brng == ZEB_SOBOL || stream->Brng == ZEB_NIEDERR; }
 
 struct Generators : testing::TestWithParam<Generator> {
     Stream stream{GetParam().id, GetParam().seeds};
@@ -214,33 +220,35 @@ INSTANTIATE_TEST_SUITE_P(All, Generators, testing::ValuesIn(GENERATORS),
 
 TEST(Congruential, StandardEngines) {
     std::linear_congruential_engine<std::uint64_t, 1132489760, 0, 2147483647> mcg31(1);
-    Stream stream(0x100000, {1});
+    Stream stream(ZEB_MCG31M1, {1});
     EXPECT_EQ(stream.words(1)[0], 1u);
     for (std::uint32_t word : stream.words(1000)) ASSERT_EQ(word, mcg31());
 
     std::linear_congruential_engine<std::uint64_t, 302875106592253, 0, std::uint64_t(1) << 59> mcg59(5);
-    Stream wide(0x400000, {5});
+    Stream wide(ZEB_MCG59, {5});
     wide.words(1);
     const Words words = wide.words(1000);
     for (int i = 0; i < 1000; ++i) ASSERT_EQ(words[2 * i] | std::uint64_t(words[2 * i + 1]) << 32, mcg59());
 }
 
 TEST(Congruential, SeedsThatWouldStickBecomeOne) {
-    for (Words seeds : {Words{}, {0}, {0x7FFFFFFF}, {0xFFFFFFFE}}) EXPECT_EQ(Stream(0x100000, seeds).words(1)[0], 1u);
-    for (Words seeds : {Words{}, {0}, {0, 0x08000000}}) EXPECT_EQ(Stream(0x400000, seeds).words(1)[0], 1u);
-    Stream stream(0x100000, {7});
+    for (Words seeds : {Words{}, {0}, {0x7FFFFFFF}, {0xFFFFFFFE}})
+        EXPECT_EQ(Stream(ZEB_MCG31M1, seeds).words(1)[0], 1u);
+    for (Words seeds : {Words{}, {0}, {0, 0x08000000}}) EXPECT_EQ(Stream(ZEB_MCG59, seeds).words(1)[0], 1u);
+    Stream stream(ZEB_MCG31M1, {7});
     __zebLeapfrogStream(stream, 0, 0);  // of no streams at all: the value stays
     EXPECT_THAT(stream.words(100), testing::Each(7u));
 }
 
 TEST(Twisters, PublishedSequences) {
     using testing::ElementsAre;
-    EXPECT_THAT(Stream(0x800000, {0x123, 0x234, 0x345, 0x456}).words(4),
+    EXPECT_THAT(Stream(ZEB_MT19937, {0x123, 0x234, 0x345, 0x456}).words(4),
                 ElementsAre(1067595299, 955945823, 477289528, 4107218783));
-    EXPECT_THAT(Stream(0xD00000, {0x1234, 0x5678, 0x9ABC, 0xDEF0}).words(3),
+    EXPECT_THAT(Stream(ZEB_SFMT19937, {0x1234, 0x5678, 0x9ABC, 0xDEF0}).words(3),
                 ElementsAre(2920711183, 3885745737, 3501893680));
-    EXPECT_THAT(Stream(0x900000, {1}).words(3), ElementsAre(3730970406, 407315164, 3598643605));
-    for (BrngId id : {0x800000, 0x900000, 0xD00000}) EXPECT_EQ(Stream(id).words(700), Stream(id, {1}).words(700));
+    EXPECT_THAT(Stream(ZEB_MT2203, {1}).words(3), ElementsAre(3730970406, 407315164, 3598643605));
+    for (BrngId id : {ZEB_MT19937, ZEB_MT2203, ZEB_SFMT19937})
+        EXPECT_EQ(Stream(id).words(700), Stream(id, {1}).words(700));
 }
 
 // Keys of every length are read to their end, and no further.
@@ -251,7 +259,7 @@ TEST(Twisters, LongKeys) {
         for (auto& word : key) word = random();
         Words other = key;
         ++other.back();
-        for (BrngId id : {0x800000, 0x900000, 0xD00000})
+        for (BrngId id : {ZEB_MT19937, ZEB_MT2203, ZEB_SFMT19937})
             EXPECT_NE(Stream(id, key).words(5), Stream(id, other).words(5));
     }
 }
@@ -273,22 +281,22 @@ template <std::uint32_t A, std::uint32_t B, std::uint32_t C> void expect_standar
     for (std::uint32_t word : stream.words(1000)) ASSERT_EQ(word, engine());
 }
 TEST(Twisters, MembersHaveTheirOwnConstants) {
-    expect_standard_engine<0xAF81055F, 0xDD7EEF80, 0xEFD78000>(0x900000);
-    expect_standard_engine<0xE8761D4B, 0x72967680, 0xEFEB0000>(0x900000 + 6023);
+    expect_standard_engine<0xAF81055F, 0xDD7EEF80, 0xEFD78000>(ZEB_MT2203);
+    expect_standard_engine<0xE8761D4B, 0x72967680, 0xEFEB0000>(ZEB_MT2203 + 6023);
 }
 
 TEST(CounterBased, PublishedBlocks) {
     using testing::ElementsAre;
-    EXPECT_THAT(Stream(0x1000000).words(4), ElementsAre(0x6627E8D5, 0xE169C58D, 0xBC57AC4C, 0x9B00DBD8));
-    const Stream ones(0x1000000, Words(6, 0xFFFFFFFF));
+    EXPECT_THAT(Stream(ZEB_PHILOX4X32X10).words(4), ElementsAre(0x6627E8D5, 0xE169C58D, 0xBC57AC4C, 0x9B00DBD8));
+    const Stream ones(ZEB_PHILOX4X32X10, Words(6, 0xFFFFFFFF));
     EXPECT_THAT(ones.words(4), ElementsAre(0x408F276D, 0x41C83B0E, 0xA20BC7C6, 0x6D5451FD));
-    EXPECT_EQ(ones.words(4), Stream(0x1000000, {0xFFFFFFFF, 0xFFFFFFFF}).words(4));  // the counter begins again
-    EXPECT_THAT(Stream(0xF00000).words(4), ElementsAre(0x7ECCE06F, 0x7CDC3BCA, 0x15513C87, 0x29D24C9B));
+    EXPECT_EQ(ones.words(4), Stream(ZEB_PHILOX4X32X10, {0xFFFFFFFF, 0xFFFFFFFF}).words(4));  // the counter begins again
+    EXPECT_THAT(Stream(ZEB_ARS5).words(4), ElementsAre(0x7ECCE06F, 0x7CDC3BCA, 0x15513C87, 0x29D24C9B));
 }
 
 // One block ready at the end of a call, or only its rest: part of the format of saved streams.
 TEST(CounterBased, StateAfterWholeBlocks) {
-    Stream philox(0x1000000), ars(0xF00000);
+    Stream philox(ZEB_PHILOX4X32X10), ars(ZEB_ARS5);
     philox.words(4), ars.words(4);
     auto word = [](const Stream& stream, int i) { return reinterpret_cast<const std::uint32_t*>(stream.state)[i]; };
     EXPECT_EQ(word(philox, 6), 1u);
@@ -298,17 +306,19 @@ TEST(CounterBased, StateAfterWholeBlocks) {
 }
 
 TEST(Mrg32k3a, PublishedSequence) {
-    EXPECT_THAT(Stream(0x300000, Words(6, 12345)).words(3), testing::ElementsAre(545508589, 1368065410, 1327943761));
-    EXPECT_EQ(Stream(0x300000, Words(6, 0)).words(9), Stream(0x300000, {4294967087, 0, 0, 4294944443, 0, 0}).words(9));
-    EXPECT_EQ(Stream(0x300000, {1, 1}).words(9), Stream(0x300000).words(9));
+    EXPECT_THAT(Stream(ZEB_MRG32K3A, Words(6, 12345)).words(3),
+                testing::ElementsAre(545508589, 1368065410, 1327943761));
+    EXPECT_EQ(Stream(ZEB_MRG32K3A, Words(6, 0)).words(9),
+              Stream(ZEB_MRG32K3A, {4294967087, 0, 0, 4294944443, 0, 0}).words(9));
+    EXPECT_EQ(Stream(ZEB_MRG32K3A, {1, 1}).words(9), Stream(ZEB_MRG32K3A).words(9));
 }
 
 TEST(WichmannHill, FractionsOfFourComponents) {
-    EXPECT_THAT(Stream(0x500000).words(3),
+    EXPECT_THAT(Stream(ZEB_WH).words(3),
                 testing::ElementsAre(1, 1, 1, 1, 125, 117, 127, 126, 15625, 13689, 16129, 15876));
-    EXPECT_EQ(Stream(4 + 272, {5}).words(5), Stream(0x500000 + 272, {5}).words(5));
+    EXPECT_EQ(Stream(4 + 272, {5}).words(5), Stream(ZEB_WH + 272, {5}).words(5));
     const double moduli[] = {16770647, 16770643, 16770623, 16770617};
-    Stream stream(0x500000, {7, 8, 9, 10});
+    Stream stream(ZEB_WH, {7, 8, 9, 10});
     for (int n : {15, 16, 1000}) {
         const Words words = Stream(stream).words(n);
         const auto doubles = Stream(stream).doubles(n, -1, 3);
@@ -329,17 +339,17 @@ TEST(WichmannHill, FractionsOfFourComponents) {
 TEST(R250, TakesEnoughSeedsAsTheyAre) {
     Words seeds(250);
     std::iota(seeds.begin(), seeds.end(), 5);
-    const Words words = Stream(0x200000, seeds).words(300);
+    const Words words = Stream(ZEB_R250, seeds).words(300);
     for (int i = 0; i < 300; ++i) {
         auto back = [&](int distance) { return i < distance ? seeds[250 + i - distance] : words[i - distance]; };
         ASSERT_EQ(words[i], back(250) ^ back(147)) << i;
     }
-    EXPECT_EQ(Stream(0x200000).words(3), Stream(0x200000, {1, 7}).words(3));
+    EXPECT_EQ(Stream(ZEB_R250).words(3), Stream(ZEB_R250, {1, 7}).words(3));
 }
 
 TEST(Hardware, DrawsDifferentNumbersWithinTheInterval) {
     if (!__zebCPUisRDRAND()) GTEST_SKIP();
-    Stream stream(0xE00000, {0, 100});
+    Stream stream(ZEB_HARDWARE, {0, 100});
     const auto doubles = stream.doubles(101, 2, 3);
     EXPECT_THAT(doubles, testing::Each(testing::AllOf(testing::Ge(2), testing::Le(3))));
     EXPECT_THAT(stream.floats(101, 2, 3), testing::Each(testing::AllOf(testing::Ge(2), testing::Le(3))));

@@ -28,7 +28,7 @@ TEST(Memory, RunsOutAnywhere) {
     auto create = [](BrngId id, const Words& words) {
         return [=](StreamState** s) { return __zebNewStreamEx(s, id, std::int32_t(words.size()), words.data()); };
     };
-    const Stream sobol(0x600000, seeds), twister(0x800000), fast_twister(0xD00000);
+    const Stream sobol(ZEB_SOBOL, seeds), twister(ZEB_MT19937), fast_twister(ZEB_SFMT19937);
     std::vector<char> form(__zebGetStreamSize(sobol));
     __zebSaveStreamM(sobol, form.data());
     auto skip = [](const Stream& stream) {
@@ -38,9 +38,9 @@ TEST(Memory, RunsOutAnywhere) {
         };
     };
     const std::function<std::int32_t(StreamState**)> operations[] = {
-        create(0x100000, {}),
-        create(0x600000, seeds),
-        create(0x700000, large_seeds),
+        create(ZEB_MCG31M1, {}),
+        create(ZEB_SOBOL, seeds),
+        create(ZEB_NIEDERR, large_seeds),
         [&](StreamState** s) { return __zebCopyStream(s, sobol); },
         [&](StreamState** s) { return __zebLoadStreamM(s, form.data()); },
         [&](StreamState** s) { return __zebLoadStreamF(s, "/dev/null", -1) == ZEB_NO_MEMORY ? ZEB_NO_MEMORY : ZEB_OK; },

@@ -10,7 +10,7 @@ namespace {
 
 using testing::ElementsAre;
 
-constexpr BrngId SOBOL = 0x600000, NIEDERREITER = 0x700000;
+constexpr BrngId SOBOL = ZEB_SOBOL, NIEDERREITER = ZEB_NIEDERR;
 constexpr std::int32_t BY_COORDINATE = std::numeric_limits<std::int32_t>::max();
 
 TEST(QuasiRandom, FirstPoints) {
@@ -165,8 +165,17 @@ TEST(QuasiRandom, EndsAtTheLastPoint) {
     std::uint32_t reversed = 0;
     for (int bit = 0; bit < 32; ++bit) reversed |= ((end ^ end >> 1) >> bit & 1) << (31 - bit);
     EXPECT_EQ(words[999], reversed);
-    EXPECT_EQ(__zebLeapfrogStream(stream, 0, BY_COORDINATE), ZEB_NO_LEAPFROG);
     EXPECT_EQ(sobol.iBRng(Stream(SOBOL), -2, words.data()), ZEB_SEQUENCE_ENDS);
+}
+
+// In the middle of the last point: coordinates that are handed out have no successor.
+TEST(QuasiRandom, CoordinatesOfTheLastPoint) {
+    Stream stream(SOBOL, {3});
+    EXPECT_EQ(__zebSkipAheadStream(stream, 0xFFFFFFFDull * 3), ZEB_OK);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(__zebSkipAheadStream(stream, 2), ZEB_OK);
+    EXPECT_EQ(__zebLeapfrogStream(stream, 0, BY_COORDINATE), ZEB_SEQUENCE_ENDS);
+    EXPECT_EQ(__zebLeapfrogStream(stream, 1, BY_COORDINATE), ZEB_OK);
+    EXPECT_EQ(__zebLeapfrogStream(stream, 2, BY_COORDINATE), ZEB_SEQUENCE_ENDS);
 }
 
 // Streams whose data are in chunks share the directions with their copies, and keep a point of their own.

@@ -13,7 +13,7 @@ constexpr BrngProperties EMPTY_GENERATOR = {20, 1, 0, 4, 32, 77, succeed, no_flo
 
 TEST(Registry, IdsOfBothNumberings) {
     BrngProperties old_one, new_one;
-    for (auto [old_id, new_id] : {std::pair{0, 0x100000}, {3, 0x400000}}) {
+    for (auto [old_id, new_id] : {std::pair{0, ZEB_MCG31M1}, {3, ZEB_MCG59}}) {
         ASSERT_EQ(__zebGetBrngProperties(old_id, &old_one), ZEB_OK);
         ASSERT_EQ(__zebGetBrngProperties(new_id, &new_one), ZEB_OK);
         EXPECT_EQ(std::memcmp(&old_one, &new_one, sizeof old_one), 0);

@@ -41,21 +41,21 @@ void set(Form& form, std::size_t at, std::uint32_t value, std::size_t bytes = 4)
 
 // Every generator, in the middle of its sequence.
 const std::pair<BrngId, Words> STREAMS[] = {
-    {0x100000, {5}},
-    {0x200000, {}},
-    {0x300000, {1}},
-    {0x400000, {1, 2}},
-    {0x500000 + 9, {3}},
+    {ZEB_MCG31M1, {5}},
+    {ZEB_R250, {}},
+    {ZEB_MRG32K3A, {1}},
+    {ZEB_MCG59, {1, 2}},
+    {ZEB_WH + 9, {3}},
     {4 + 9, {3}},
-    {0x600000, {7}},
+    {ZEB_SOBOL, {7}},
     {278, {300}},
-    {0x700000, {317}},
-    {0x800000, {1}},
-    {0x900000 + 5, {2}},
-    {0xD00000, {1}},
-    {0xF00000, {}},
-    {0x1000000, {}},
-    {0x600000,
+    {ZEB_NIEDERR, {317}},
+    {ZEB_MT19937, {1}},
+    {ZEB_MT2203 + 5, {2}},
+    {ZEB_SFMT19937, {1}},
+    {ZEB_ARS5, {}},
+    {ZEB_PHILOX4X32X10, {}},
+    {ZEB_SOBOL,
      [] {
          Words words(3 + 32 * 50, 12345);
          words[0] = 50, words[1] = 1, words[2] = 4;
@@ -84,7 +84,7 @@ TEST(SavedForm, GoesOnInMemoryAndInFiles) {
 }
 
 TEST(SavedForm, ChunksWithTheirKeys) {
-    Stream stream(0x100000), loaded;
+    Stream stream(ZEB_MCG31M1), loaded;
     for (std::uint32_t id : {1, 2}) {
         auto data = static_cast<std::uint32_t*>(wex_serv_allocate(4, 128));
         *data = 100 + id;
@@ -115,7 +115,7 @@ TEST(SavedForm, ChunksWithTheirKeys) {
 }
 
 TEST(SavedForm, HeadersThatAreRefused) {
-    Stream stream(0x100000);
+    Stream stream(ZEB_MCG31M1);
     const Form good = save(stream);
     struct Case {
         std::size_t at;
@@ -154,12 +154,12 @@ TEST(SavedForm, StatesThatAreRefused) {
         std::size_t at;  // in the stream's record
         std::uint32_t value;
     };
-    for (Case c :
-         {Case{0x100000, 16, 0}, Case{0x200000, 1016, 250}, Case{0x200000, 1020, 0}, Case{0x300000, 16, 0xFFFFFFFF},
-          Case{0x500000, 16, 0x1000000}, Case{0x600000, 20, 0}, Case{0x600000, 20, 41}, Case{0x600000, 24, 1},
-          Case{0x600000, 28, 1}, Case{0x700000, 20, 319}, Case{0x800000, 2512, 625}, Case{0x800000, 2512, 0xFFFFFFFF},
-          Case{0x900000, 292, 70}, Case{0xD00000, 2512, 622}, Case{0xD00000, 2528, 0xFFFFFFFF}, Case{0xD00000, 2532, 4},
-          Case{0xF00000, 48, 5}, Case{0x1000000, 40, 4}}) {
+    for (Case c : {Case{ZEB_MCG31M1, 16, 0}, Case{ZEB_R250, 1016, 250}, Case{ZEB_R250, 1020, 0},
+                   Case{ZEB_MRG32K3A, 16, 0xFFFFFFFF}, Case{ZEB_WH, 16, 1 << 24}, Case{ZEB_SOBOL, 20, 0},
+                   Case{ZEB_SOBOL, 20, 41}, Case{ZEB_SOBOL, 24, 1}, Case{ZEB_SOBOL, 28, 1}, Case{ZEB_NIEDERR, 20, 319},
+                   Case{ZEB_MT19937, 2512, 625}, Case{ZEB_MT19937, 2512, 0xFFFFFFFF}, Case{ZEB_MT2203, 292, 70},
+                   Case{ZEB_SFMT19937, 2512, 622}, Case{ZEB_SFMT19937, 2528, 0xFFFFFFFF}, Case{ZEB_SFMT19937, 2532, 4},
+                   Case{ZEB_ARS5, 48, 5}, Case{ZEB_PHILOX4X32X10, 40, 4}}) {
         Form form = save(Stream(c.id));
         set(form, c.at + 4, c.value);
         Stream loaded;
@@ -171,7 +171,7 @@ TEST(SavedForm, StatesThatAreRefused) {
 TEST(SavedForm, DamagedFiles) {
     Words seeds(3 + 32 * 41, 12345);
     seeds[0] = 41, seeds[1] = 1, seeds[2] = 4;
-    const Form good = save(Stream(0x600000, seeds));
+    const Form good = save(Stream(ZEB_SOBOL, seeds));
     const TemporaryFile file;
     for (std::size_t size : {0ul, 19ul, 20ul, 1000ul, 11716ul, 11720ul, 11730ul, 11740ul, 12000ul, good.size() - 1}) {
         file.write(Form(good.begin(), good.begin() + std::ptrdiff_t(size)));
@@ -193,8 +193,8 @@ TEST(SavedForm, DamagedFiles) {
     }
     Stream none;
     EXPECT_EQ(__zebLoadStreamF(&none.state, "/nowhere/at/all", -1), ZEB_OPEN_FAILED);
-    EXPECT_EQ(__zebSaveStreamF(Stream(0x100000), "/nowhere/at/all", -1), ZEB_OPEN_FAILED);
-    EXPECT_EQ(__zebSaveStreamF(Stream(0x100000), "/dev/full", -1), ZEB_CLOSE_FAILED);
+    EXPECT_EQ(__zebSaveStreamF(Stream(ZEB_MCG31M1), "/nowhere/at/all", -1), ZEB_OPEN_FAILED);
+    EXPECT_EQ(__zebSaveStreamF(Stream(ZEB_MCG31M1), "/dev/full", -1), ZEB_CLOSE_FAILED);
 }
 
 // Neither way: the form would make the next draw call an address out of a file.
@@ -210,10 +210,10 @@ TEST(SavedForm, AbstractStreamsStayHere) {
     EXPECT_EQ(__zebSaveStreamF(stream, file.path.c_str(), -1), ZEB_BAD_GENERATOR);
     EXPECT_THAT(file.read(), ElementsAre('o', 'l', 'd'));
 
-    form = save(Stream(0x100000));
+    form = save(Stream(ZEB_MCG31M1));
     form.resize(52);
     set(form, 10, 32, 2);
-    set(form, 16, 0xA00000);
+    set(form, 16, ZEB_INTEGER_SOURCE);
     Stream loaded;
     EXPECT_EQ(__zebLoadStreamM(&loaded.state, form.data()), ZEB_BAD_MEMORY_FORM);
 }

@@ -7,8 +7,6 @@ namespace {
 
 using testing::ElementsAre;
 
-constexpr BrngId MCG31M1 = 0x100000, MCG59 = 0x400000;
-
 // A data block as chunks own them.
 std::uint32_t* block(std::uint32_t value) {
     auto data = static_cast<std::uint32_t*>(wex_serv_allocate(sizeof value, 128));
@@ -26,13 +24,14 @@ std::vector<std::uint32_t> ids(const StreamState* stream) {
 
 TEST(Stream, CreationRefusesWhatItCannotMake) {
     StreamState *mark = reinterpret_cast<StreamState*>(1), *stream = mark;
-    for (BrngId id : {0xA00000, 0xB00000, 0xC00000, 0x100001, 300, -5})
+    for (BrngId id :
+         std::initializer_list<BrngId>{ZEB_INTEGER_SOURCE, ZEB_DOUBLE_SOURCE, ZEB_SINGLE_SOURCE, 0x100001, 300, -5})
         EXPECT_EQ(__zebNewStreamEx(&stream, id, 0, nullptr), ZEB_BAD_GENERATOR) << id;
     EXPECT_EQ(stream, mark);
 }
 
 TEST(Stream, CopyGoesOnAlikeWithChunksReversed) {
-    Stream stream(MCG59, {7});
+    Stream stream(ZEB_MCG59, {7});
     stream.words(5);
     add_private(stream, 1);
     add_private(stream, 2);
@@ -44,7 +43,7 @@ TEST(Stream, CopyGoesOnAlikeWithChunksReversed) {
 }
 
 TEST(Stream, CopiedStateKeepsTheMultiplier) {
-    Stream source(MCG31M1, {5}), target(MCG31M1, {9});
+    Stream source(ZEB_MCG31M1, {5}), target(ZEB_MCG31M1, {9});
     __zebLeapfrogStream(target, 0, 3);
     add_private(target, 4);
     EXPECT_EQ(__zebCopyStreamState(target, source), ZEB_OK);
@@ -52,18 +51,18 @@ TEST(Stream, CopiedStateKeepsTheMultiplier) {
     const Words all = source.words(7);
     EXPECT_THAT(target.words(3), ElementsAre(all[0], all[3], all[6]));
 
-    Stream other(MCG59);
+    Stream other(ZEB_MCG59);
     const auto before = other.bytes();
     EXPECT_EQ(__zebCopyStreamState(other, source), ZEB_BAD_GENERATOR);
     EXPECT_EQ(other.bytes(), before);
     EXPECT_EQ(__zebLeapfrogStream(other, 0, -1), ZEB_BAD_STREAM_COUNT);
-    EXPECT_EQ(__zebCopyStreamState(Stream(0x500000), Stream(0x500001)), ZEB_BAD_GENERATOR);
+    EXPECT_EQ(__zebCopyStreamState(Stream(ZEB_WH), Stream(0x500001)), ZEB_BAD_GENERATOR);
 }
 
 // Words that a generator has computed and not handed out move along.
 TEST(Stream, CopiedStateGoesOnAlike) {
-    for (BrngId id :
-         {0x200000, 0x300000, 0x500000, 0x600000, 0x700000, 0x800000, 0x900000, 0xD00000, 0xF00000, 0x1000000}) {
+    for (BrngId id : {ZEB_R250, ZEB_MRG32K3A, ZEB_WH, ZEB_SOBOL, ZEB_NIEDERR, ZEB_MT19937, ZEB_MT2203, ZEB_SFMT19937,
+                      ZEB_ARS5, ZEB_PHILOX4X32X10}) {
         Stream source(id, {3}), target(id);
         source.words(7);
         target.words(2);
@@ -73,7 +72,7 @@ TEST(Stream, CopiedStateGoesOnAlike) {
 }
 
 TEST(Chunks, NewestFirstAndRemovedById) {
-    Stream stream(MCG31M1);
+    Stream stream(ZEB_MCG31M1);
     for (std::uint32_t id : {6, 2, 6, 5}) add_private(stream, id);
     void* newest = __zebSearchChunk(stream, 6);
     EXPECT_EQ(newest, stream.state->Chunks->Next->Data);
@@ -91,10 +90,10 @@ TEST(Chunks, ShareDataByKey) {
     GlobRODataTableEntry* entry;
     EXPECT_EQ(__zebFindGlobRODataTableEntry(&entry, key), ZEB_NO_ENTRY);
     {
-        Stream first(MCG31M1);
+        Stream first(ZEB_MCG31M1);
         EXPECT_EQ(__zebAddChunk(first, 9, key, block(1), 4), ZEB_OK);
         ASSERT_EQ(__zebFindGlobRODataTableEntry(&entry, key), ZEB_OK);
-        Stream copy = first, other(MCG59);
+        Stream copy = first, other(ZEB_MCG59);
         std::uint32_t* left_over = block(2);
         EXPECT_EQ(__zebAddChunk(other, 3, key, left_over, 4), ZEB_OK);
         wex_serv_deallocate(left_over);
@@ -112,7 +111,7 @@ TEST(Chunks, ShareDataByKey) {
 }
 
 TEST(Chunks, FullTableLeavesDataPrivate) {
-    Stream stream(MCG31M1);
+    Stream stream(ZEB_MCG31M1);
     for (std::uint64_t i = 1; i <= 128; ++i) {
         const std::uint64_t key[2] = {i, 0};
         EXPECT_EQ(__zebAddChunk(stream, 9, key, block(0), 4), ZEB_OK);

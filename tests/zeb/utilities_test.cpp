@@ -11,8 +11,6 @@ std::int32_t __zebCPUisRDRAND() { return has_instructions; }
 
 namespace {
 
-constexpr BrngId HARDWARE = 0xE00000, ARS5 = 0xF00000;
-
 TEST(Utilities, SingleValues) {
     const double half = 0x1p51 + 0.5, infinity = std::numeric_limits<double>::infinity();
     for (double x : {2.5, -2.5, 0.3, -0.3, half, -half, 0x1p60, infinity}) EXPECT_EQ(__zebdFloor(x), std::floor(x));
@@ -27,7 +25,7 @@ TEST(Utilities, SingleValues) {
 
 TEST(Utilities, MissingInstructions) {
     has_instructions = false;
-    for (auto [id, status] : {std::pair{HARDWARE, ZEB_NO_RDRAND}, {ARS5, ZEB_NO_AES}}) {
+    for (auto [id, status] : {std::pair{ZEB_HARDWARE, ZEB_NO_RDRAND}, {ZEB_ARS5, ZEB_NO_AES}}) {
         Stream stream(id), loaded;
         const auto before = stream.bytes();
         std::uint32_t words[] = {7};
@@ -35,7 +33,7 @@ TEST(Utilities, MissingInstructions) {
         EXPECT_EQ(stream.properties().iBRng(stream, 1, words), status);
         EXPECT_EQ(stream.properties().dBRng(stream, 0, &number, 0, 1), status);
         EXPECT_EQ(__zebLeapfrogStream(stream, 0, 2), ZEB_NO_LEAPFROG);
-        EXPECT_EQ(__zebSkipAheadStream(stream, 2), id == ARS5 ? status : ZEB_NO_SKIP_AHEAD);
+        EXPECT_EQ(__zebSkipAheadStream(stream, 2), id == ZEB_ARS5 ? status : ZEB_NO_SKIP_AHEAD);
         EXPECT_EQ(stream.bytes(), before);
         EXPECT_EQ(words[0], 7u);
         std::vector<char> form(__zebGetStreamSize(stream));

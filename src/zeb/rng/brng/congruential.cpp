@@ -63,9 +63,9 @@ struct Mod2P31M1 {
 };
 
 // 64 bits in the caller's array of 32-bit words.
-struct [[gnu::packed, gnu::aligned(4), gnu::may_alias]] LongWord {
-    std::uint64_t value;
-    explicit LongWord(std::uint64_t value) : value(value) {}
+struct [[gnu::may_alias]] LongWord {
+    std::uint32_t low, high;
+    explicit LongWord(std::uint64_t value) : low(std::uint32_t(value)), high(std::uint32_t(value >> 32)) {}
 };
 
 struct Mod2P59 {

@@ -6,9 +6,9 @@
 namespace zeb {
 namespace {
 
-// y(t) = A y(t-1) + B y(t-2) + C y(t-3) modulo M = 2^32 - DISTANCE.
-template <std::uint32_t DISTANCE, std::int64_t A, std::int64_t B, std::int64_t C> struct Recurrence {
-    static constexpr std::uint32_t M = -DISTANCE;
+// y(t) = A y(t-1) + B y(t-2) + C y(t-3) modulo MODULUS, which is a little below 2^32.
+template <std::uint32_t MODULUS, std::int64_t A, std::int64_t B, std::int64_t C> struct Recurrence {
+    static constexpr std::uint32_t M = MODULUS;
 
     // The factors of three values, oldest first, in the value STEPS places after the newest one: between -M/2 and M/2.
     static constexpr std::array<std::int64_t, 3> factors(int steps) {
@@ -25,26 +25,22 @@ template <std::uint32_t DISTANCE, std::int64_t A, std::int64_t B, std::int64_t C
         return y[2];
     }
 
-    // That value.
-    template <int STEPS> static std::uint32_t ahead(const std::uint32_t* y) {
-        static constexpr auto f = factors(STEPS);
+    // That value. It stays in 64 bits, which saves a conversion wherever it is used again.
+    template <int STEPS> static std::uint64_t ahead(const std::uint64_t* y) {
+        constexpr auto f = factors(STEPS);
         constexpr std::int64_t negative = -(std::min(f[0], 0l) + std::min(f[1], 0l) + std::min(f[2], 0l));
         static_assert(f[0] + f[1] + f[2] + 2 * negative < 1l << 32, "the sum fits into 64 bits");
-        auto product = [&]<int K>() {
-            return f[K] < 0 ? -(std::uint64_t(std::uint32_t(-f[K])) * y[K]) : std::uint64_t(std::uint32_t(f[K])) * y[K];
-        };
-        std::uint64_t sum = std::uint64_t(negative) * M + product.template operator()<0>() +
-                            product.template operator()<1>() + product.template operator()<2>();
-        for (int fold = 0; fold < 2; ++fold) sum = (sum >> 32) * DISTANCE + std::uint32_t(sum);
-        return std::uint32_t(std::min(sum, sum - M));  // unsigned: sum - M is huge when sum < M
+        std::uint64_t sum = std::uint64_t(negative) * M + f[0] * y[0] + f[1] * y[1] + f[2] * y[2];
+        for (int fold = 0; fold < 2; ++fold) sum -= (sum >> 32) * M;
+        return std::min(sum, sum - M);  // unsigned: sum - M is huge when sum < M
     }
 
     // What skip-ahead takes: the factor of the newest value first.
     static constexpr std::uint32_t FACTORS[] = {std::uint32_t((A + M) % M), std::uint32_t((B + M) % M),
                                                 std::uint32_t((C + M) % M)};
 };
-using First = Recurrence<209, 0, 1403580, -810728>;
-using Second = Recurrence<22853, 527612, 0, -1370589>;
+using First = Recurrence<4294967087, 0, 1403580, -810728>;
+using Second = Recurrence<4294944443, 527612, 0, -1370589>;
 
 struct Mrg32k3aState : StreamState {
     using OutputWord = std::uint32_t;
@@ -66,7 +62,7 @@ struct Mrg32k3aState : StreamState {
 
     void fill(int n, auto out) {
         constexpr int LANES = 64;
-        std::uint32_t x[3 + LANES], y[3 + LANES];
+        std::uint64_t x[3 + LANES], y[3 + LANES];
         std::ranges::copy(X1, x);
         std::ranges::copy(X2, y);
         start<First>(x, std::min(n, LANES));
@@ -74,8 +70,8 @@ struct Mrg32k3aState : StreamState {
         for (;; n -= LANES) {
             const int count = std::min(n, LANES);
             out.write(count, [&](int i) {
-                const std::uint32_t a = x[i + 3], b = y[i + 3];
-                return a > b ? a - b : a - b + First::M;
+                const std::uint64_t a = x[i + 3], b = y[i + 3];
+                return std::uint32_t(a > b ? a - b : a - b + First::M);
             });
             if (n <= LANES) break;
             move_on<First>(x);
@@ -95,15 +91,19 @@ struct Mrg32k3aState : StreamState {
 
   private:
     // The `count` values after the first three: the first ones one by one, and the others from those.
-    template <class R> static void start(std::uint32_t* x, int count) {
+    template <class R> static void start(std::uint64_t* x, int count) {
         constexpr int SINGLE = 16;
-        for (int i = 0; i < std::min(count, SINGLE); ++i) x[i + 3] = R::template ahead<1>(x + i);
+        std::uint64_t last[] = {x[0], x[1], x[2]};  // apart from x, lest the compiler makes slow vectors of two
+        for (int i = 0; i < std::min(count, SINGLE); ++i) {
+            x[i + 3] = R::template ahead<1>(last);
+            last[0] = last[1], last[1] = last[2], last[2] = x[i + 3];
+        }
         for (int i = SINGLE; i < count; ++i) x[i + 3] = R::template ahead<SINGLE + 1>(x + i - SINGLE);
     }
 
     // From three values and the `LANES` after them to the next such group.
-    template <class R, std::size_t SIZE> static void move_on(std::uint32_t (&x)[SIZE]) {
-        std::uint32_t next[SIZE - 3];
+    template <class R, std::size_t SIZE> static void move_on(std::uint64_t (&x)[SIZE]) {
+        std::uint64_t next[SIZE - 3];
         for (std::size_t i = 0; i < SIZE - 3; ++i) next[i] = R::template ahead<SIZE - 2>(x + i);
         std::copy_n(x + SIZE - 3, 3, x);
         std::ranges::copy(next, x + 3);

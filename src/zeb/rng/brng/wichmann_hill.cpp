@@ -21,8 +21,10 @@ double whole(double x) { return int(x); }
 double residue(double x, double m, double inverse) { return std::fma(-whole(x * inverse), m, x); }
 
 struct WhState : StreamState {
-    using OutputWord = std::uint32_t;  // four of them
-    std::uint32_t Values[4];           // from which the next number is formed
+    struct [[gnu::may_alias]] OutputWord {
+        std::uint32_t components[4];
+    };
+    std::uint32_t Values[4];  // from which the next number is formed
     std::uint32_t Multipliers[4];
 
     void seed(Seeds words) {
@@ -67,7 +69,10 @@ struct WhState : StreamState {
         }
         auto write = [&](int count, auto sum) {
             if constexpr (std::is_same_v<Map, Raw>)
-                out.write(4 * count, [&x](int i) { return x[i % 4][i / 4]; });
+                out.write(count, [&x](int i) {
+                    auto word = [&](int c) { return std::uint32_t(std::int32_t(x[c][i])); };
+                    return OutputWord{{word(0), word(1), word(2), word(3)}};
+                });
             else
                 out.write(count, [&x, inverse, sum](int i) {
                     const double s = sum(x[0][i], x[1][i], x[2][i], x[3][i], inverse);

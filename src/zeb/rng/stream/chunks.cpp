@@ -95,9 +95,7 @@ std::int32_t copy(StreamState& target, const StreamChunk& chunk) {
     void* data = wex::allocate<char>(chunk.Size);
     if (!data) return ZEB_NO_MEMORY;
     wex_serv_memcpy_s(data, chunk.Size, chunk.Data, chunk.Size);
-    const std::int32_t status = __zebAddChunk(&target, chunk.Id, chunk.Key, data, chunk.Size);
-    if (status) wex_serv_deallocate(data);
-    return status;
+    return adopt_chunk(target, chunk.Id, chunk.Key, data, chunk.Size);
 }
 
 }  // namespace

@@ -39,17 +39,17 @@ BUILT_IN(DECLARATION)
 
 namespace {
 #define VALID(NAME, ...) valid_##NAME,
-constexpr bool (*VALID_STATE[BUILT_IN_COUNT])(const StreamState&) = {BUILT_IN(VALID)};
+constexpr bool (*VALID_STATE[])(const StreamState&) = {BUILT_IN(VALID)};
 
 #define MEMBERS(NAME, STATE, SEEDS, ZERO, BYTES, BITS, MEMBERS) MEMBERS,
 std::int32_t BrngMemberCounts[std::size(__RegBrngsNew)] = {BUILT_IN(MEMBERS)};
 
-std::uint32_t RegisteredBrngCount = BUILT_IN_COUNT;
+std::uint32_t RegisteredBrngCount = std::size(VALID_STATE);
 }  // namespace
 
 bool has_valid_state(const StreamState& stream) {
-    const int generator = GeneratorId(stream.Brng).generator();
-    return generator >= BUILT_IN_COUNT || VALID_STATE[generator](stream);
+    const std::int32_t place = place_of(GeneratorId(stream.Brng).family());
+    return place >= std::ssize(VALID_STATE) || VALID_STATE[place](stream);
 }
 }  // namespace zeb
 
@@ -57,9 +57,9 @@ BrngProperties __RegBrngs[521];
 
 [[gnu::constructor]] static void fill_older_numbering() {
     std::copy_n(__RegBrngsNew, OLD_WH, __RegBrngs);
-    std::fill(__RegBrngs + OLD_WH, __RegBrngs + OLD_SOBOL, __RegBrngsNew[WH]);
-    __RegBrngs[OLD_SOBOL] = __RegBrngsNew[SOBOL];
-    __RegBrngs[OLD_NIEDERR] = __RegBrngsNew[NIEDERR];
+    std::fill(__RegBrngs + OLD_WH, __RegBrngs + OLD_SOBOL, __RegBrngsNew[place_of(ZEB_WH)]);
+    __RegBrngs[OLD_SOBOL] = __RegBrngsNew[place_of(ZEB_SOBOL)];
+    __RegBrngs[OLD_NIEDERR] = __RegBrngsNew[place_of(ZEB_NIEDERR)];
 }
 
 const BrngProperties* __zebGetBrngBaseOffset(BrngId id, std::int32_t* index, std::int32_t* member) {

@@ -91,7 +91,7 @@ class File {
 // ---- Saving ----
 
 std::uint64_t form_size(const StreamState& stream) {
-    std::uint64_t size = GeneratorId(stream.Brng).properties().StateSize - sizeof stream + sizeof(SavedStreamHeader);
+    std::uint64_t size = sizeof(SavedStreamHeader) + GeneratorId(stream.Brng).state_bytes();
     for (const StreamChunk* chunk = stream.Chunks; chunk; chunk = chunk->Next) size += CHUNK_HEADER + chunk->Size;
     return size;
 }
@@ -103,7 +103,7 @@ std::int32_t refusal(const StreamState& stream) {
 }
 
 template <class Target> std::int32_t save(const StreamState& stream, Target& target) {
-    const std::uint32_t state = GeneratorId(stream.Brng).properties().StateSize - sizeof stream;
+    const std::uint32_t state = GeneratorId(stream.Brng).state_bytes();
     SavedStreamHeader header = {1,
                                 {},
                                 {},
@@ -125,7 +125,7 @@ template <class Target> std::int32_t save(const StreamState& stream, Target& tar
 bool accept(const SavedStreamHeader& header, const GeneratorId& generator) {
     if (std::memcmp(header.magic, MAGIC, 3) && std::memcmp(&header, MAGIC, 3)) return false;
     if (!generator.valid()) return false;
-    const std::uint32_t state = generator.properties().StateSize - sizeof(StreamState);
+    const std::uint32_t state = generator.state_bytes();
     return header.StateBytes == std::uint16_t(state) && (state >> 16 == 0 || header.StateBytesHigh == state >> 16) &&
            header.HeaderSize >= sizeof header;
 }
@@ -147,9 +147,9 @@ template <class Source> std::int32_t load_chunk(StreamState& stream, Source& sou
 
 template <class Source> std::int32_t load_state(StreamState& stream, Source& source, const SavedStreamHeader& header) {
     const GeneratorId generator(stream.Brng);
-    if (!source.read(&stream + 1, generator.properties().StateSize - sizeof stream)) return ZEB_READ_FAILED;
-    if (generator.generator() == HARDWARE && !__zebCPUisRDRAND()) return ZEB_NO_RDRAND;
-    if (generator.generator() == ARS5 && !__zebCPUisAES()) return ZEB_NO_AES;
+    if (!source.read(&stream + 1, generator.state_bytes())) return ZEB_READ_FAILED;
+    if (generator.family() == ZEB_HARDWARE && !__zebCPUisRDRAND()) return ZEB_NO_RDRAND;
+    if (generator.family() == ZEB_ARS5 && !__zebCPUisAES()) return ZEB_NO_AES;
     for (int i = 0; i < header.ChunkCount; ++i)
         if (std::int32_t status = load_chunk(stream, source, header)) return status;
     return has_valid_state(stream) ? ZEB_OK : Source::REJECTED;

@@ -71,14 +71,15 @@ template <class T> struct Source : StreamState {
 static_assert(sizeof(Source<std::uint32_t>) == 48 && sizeof(Source<double>) == 64 && sizeof(Source<float>) == 56);
 
 // A new stream whose parameters init_stream gets.
-std::int32_t create(StreamState** out, Generator kind, std::span<const void* const> params) {
-    if (std::int32_t status = __zebAllocateStream(out, __RegBrngsNew, id_of(kind), kind, 0)) return status;
-    return __RegBrngsNew[kind].InitStream(0, *out, std::int32_t(2 * params.size()),
-                                          reinterpret_cast<const std::uint32_t*>(params.data()));
+std::int32_t create(StreamState** out, BrngId kind, std::span<const void* const> params) {
+    const std::int32_t place = place_of(kind);
+    if (std::int32_t status = __zebAllocateStream(out, __RegBrngsNew, kind, place, 0)) return status;
+    return __RegBrngsNew[place].InitStream(0, *out, std::int32_t(2 * params.size()),
+                                           reinterpret_cast<const std::uint32_t*>(params.data()));
 }
 
 template <class T>
-std::int32_t create(StreamState** out, Generator kind, std::int32_t n, T* buffer, T a, T b,
+std::int32_t create(StreamState** out, BrngId kind, std::int32_t n, T* buffer, T a, T b,
                     AbstractRefillCallback refill) {
     if (n == 0 || !buffer || !refill || a >= b) return ZEB_BAD_ARGUMENT;
     return create(out, kind, {{&n, buffer, &a, &b, reinterpret_cast<const void*>(refill)}});
@@ -102,15 +103,15 @@ using namespace zeb;
 std::int32_t __zebiNewAbstractStream(StreamState** out, std::int32_t n, std::uint32_t* buffer,
                                      AbstractRefillCallback refill) {
     if (n == 0 || !buffer || !refill) return ZEB_BAD_ARGUMENT;
-    return create(out, INTEGER_SOURCE, {{&n, buffer, reinterpret_cast<const void*>(refill)}});
+    return create(out, ZEB_INTEGER_SOURCE, {{&n, buffer, reinterpret_cast<const void*>(refill)}});
 }
 std::int32_t __zebdNewAbstractStream(StreamState** out, std::int32_t n, double* buffer, double a, double b,
                                      AbstractRefillCallback refill) {
-    return create(out, DOUBLE_SOURCE, n, buffer, a, b, refill);
+    return create(out, ZEB_DOUBLE_SOURCE, n, buffer, a, b, refill);
 }
 std::int32_t __zebsNewAbstractStream(StreamState** out, std::int32_t n, float* buffer, float a, float b,
                                      AbstractRefillCallback refill) {
-    return create(out, SINGLE_SOURCE, n, buffer, a, b, refill);
+    return create(out, ZEB_SINGLE_SOURCE, n, buffer, a, b, refill);
 }
 
 std::int32_t __zebBRngiAbstractInitStream(std::int32_t method, StreamState* stream, std::int32_t, const void* params) {

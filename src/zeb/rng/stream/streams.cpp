@@ -20,19 +20,18 @@ std::int32_t allocate_stream(StreamState** stream, BrngId id, const BrngProperti
 // How many bytes of its state tell a stream's place in its sequence. The parameters behind them, such as the multiplier
 // of a stream that was split, stay with their stream.
 std::size_t place_bytes(const GeneratorId& id) {
-    const BrngProperties& generator = id.properties();
-    const std::size_t whole = generator.StateSize - sizeof(StreamState);
-    switch (id.generator()) {
-        case WH:
+    const std::size_t whole = id.state_bytes();
+    switch (id.family()) {
+        case ZEB_WH:
             return 16;
-        case SOBOL:
-        case NIEDERR:
-        case SFMT19937:
-        case ARS5:
-        case PHILOX4X32X10:
+        case ZEB_SOBOL:
+        case ZEB_NIEDERR:
+        case ZEB_SFMT19937:
+        case ZEB_ARS5:
+        case ZEB_PHILOX4X32X10:
             return whole;
         default:
-            return std::min(whole, std::size_t(generator.SeedCount) * generator.OutWordBytes);
+            return std::min(whole, std::size_t(id.properties().SeedCount) * id.properties().OutWordBytes);
     }
 }
 
@@ -64,8 +63,8 @@ std::int32_t __zebCopyStream(StreamState** copy, const StreamState* source) {
 std::int32_t __zebCopyStreamState(StreamState* target, const StreamState* source) {
     if (target == source) return ZEB_OK;
     const GeneratorId from(source->Brng), to(target->Brng);
-    if (from.generator() != to.generator()) return ZEB_BAD_GENERATOR;
-    if (from.generator() == WH && from.member != to.member) return ZEB_BAD_GENERATOR;  // values of other moduli
+    if (from.family() != to.family()) return ZEB_BAD_GENERATOR;
+    if (from.family() == ZEB_WH && from.member != to.member) return ZEB_BAD_GENERATOR;  // values of other moduli
     std::memcpy(target + 1, source + 1, place_bytes(from));
     __zebDeleteChunks(target);
     return __zebCopyChunks(target, source);
