@@ -74,7 +74,7 @@ TEST(Roots, SpecialValues) {
 TEST(Roots, FlushedSubnormals) {
     using Rows = std::vector<special::Row<double>>;
     _juvSetMode(JUV_FLUSH_DENORMALS_ON);
-    check_special("vdSqrt", std::vector{_juvdSqrt}, Rows{{{SUBNORMAL}, 0, 0}, {{-SUBNORMAL}, -0.0, 0}});
+    check_special("vdSqrt", std::vector{_juvdSqrt}, Rows{{{SUBNORMAL}, SUBNORMAL, 0}, {{-SUBNORMAL}, -SUBNORMAL, 0}});
     check_special("vdInvSqrt", std::vector{_juvdInvSqrt}, Rows{{{SUBNORMAL}, INF, 2}, {{-SUBNORMAL}, -INF, 2}});
     check_special("vdInvCbrt", std::vector{_juvdInvCbrt}, Rows{{{SUBNORMAL}, INF, 2}, {{-SUBNORMAL}, -INF, 2}});
     check_special("vdCbrt", std::vector{_juvdCbrt}, Rows{{{SUBNORMAL}, 0, 0}, {{-SUBNORMAL}, -0.0, 0}});

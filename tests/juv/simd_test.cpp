@@ -163,10 +163,10 @@ TEST_P(Simd, BothBackendsAgree) {
     COMPARE1(trunc)
     COMPARE1(rint)
     COMPARE1(nearbyint)
-    COMPARE1(round_to<5>)
     COMPARE1(getexp)
     COMPARE1(getmant)
     COMPARE1(isnan)
+    COMPARE1(not_positive)
     COMPARE2(split_pairs)
     COMPARE2(join_pairs)
     compare("select", [](auto a, auto b, auto c) { return select(a < b, b, c); });

@@ -25,7 +25,7 @@ template <class T> struct PowersOf2 {
 template <class T, int FROM, int TERMS>
 inline constexpr auto EXPONENTIAL = [] {
     constexpr double LIMIT = double(LN2) / 2 / PowersOf2<T>::N * 1.001;
-    return fit<T, TERMS>(-LIMIT, LIMIT, [](quad r) {
+    return fit<T, TERMS, TIMES_X>(-LIMIT, LIMIT, [](quad r) {
         return series(r, [](int i) {
             quad factorial = 1;
             for (int n = 2; n <= i + FROM; ++n) factorial *= n;

@@ -6,20 +6,14 @@
 namespace juv {
 namespace {
 
-// Positive normal numbers.
-template <class V> typename V::mask ordinary(V x) {
-    using L = std::numeric_limits<typename V::element>;
-    return (x >= L::min()) & (x < L::infinity());
-}
-
 template <const quad& FACTOR>
 constexpr auto exact = [](auto x, auto& special) {
-    special = ~ordinary(x);
-    return exact_logarithm<FACTOR>(Reduced(x));
+    special = not_positive(x);
+    return exact_logarithm<FACTOR>(Reduced<decltype(x), close_to<FACTOR, decltype(x)>>(x));
 };
 template <const quad& FACTOR, int TERMS>
 constexpr auto fast = [](auto x, auto& special) {
-    special = ~ordinary(x);
+    special = not_positive(x);
     const Reduced y(x);
     return fast_logarithm<FACTOR, TERMS>(y, y.r);
 };

@@ -6,17 +6,16 @@
 
 namespace juv {
 
-// Lanes with an ordinary base whose result 2^t is a normal number. Infinities and NaNs in b make t such.
-template <class V> typename V::mask ordinary_power(V a, V t) {
-    using L = std::numeric_limits<typename V::element>;
-    return (a >= L::min()) & (a < L::infinity()) & (abs(t) <= L::max_exponent - 3);
+// All lanes but those with an ordinary base whose result 2^t is a normal number. Infinities and NaNs in b make t such.
+template <class V> typename V::mask needs_care(V a, V t) {
+    return not_positive(a) | ~(abs(t) <= std::numeric_limits<typename V::element>::max_exponent - 3);
 }
 
 inline constexpr auto exact_power = [](auto a, auto b, auto& special) {
     using V = decltype(a);
     const TwoPart<V> log = binary_logarithm(Reduced(a));
     const V t = log.hi * b;
-    special = ~ordinary_power(a, t);
+    special = needs_care(a, t);
     return power_of_2(TwoPart<V>{t, fma(log.lo, b, fms(log.hi, b, t))}).exact();
 };
 inline constexpr auto fast_power = [](auto a, auto b, auto& special) {
@@ -24,7 +23,7 @@ inline constexpr auto fast_power = [](auto a, auto b, auto& special) {
     constexpr bool DOUBLE = sizeof(typename V::element) == 8;
     const Reduced<V> x(a);
     const V t = fast_logarithm < BINARY, DOUBLE ? 6 : 2 > (x, x.r) * b;
-    special = ~ordinary_power(a, t);
+    special = needs_care(a, t);
     return power_of_2(TwoPart<V>{t, 0}).template fast < DOUBLE ? 3 : 1 > ();
 };
 

@@ -15,7 +15,7 @@ template <class V> ComplexVector<V> operator-(ComplexVector<V> a, ComplexVector<
 }
 // One product of each part is rounded: a part that nearly cancels loses digits.
 template <class V> ComplexVector<V> operator*(ComplexVector<V> a, ComplexVector<V> b) {
-    return {fms(a.re, b.re, a.im * b.im), fma(a.re, b.im, a.im * b.re)};
+    return {fnma(a.im, b.im, a.re * b.re), fma(a.im, b.re, a.re * b.im)};
 }
 template <class V> ComplexVector<V> conj(ComplexVector<V> a) { return {a.re, -a.im}; }
 

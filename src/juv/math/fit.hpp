@@ -29,12 +29,20 @@ constexpr quad cos_quad(quad x) {
     return sum;
 }
 
-template <class T, std::size_t N, class F> constexpr std::array<T, N> fit(double low, double high, F f) {
+// For a polynomial that is multiplied by x, between limits of opposite signs: an error counts as much as x is large.
+// Taking that into account halves the worst one if the number of coefficients is even.
+inline constexpr bool TIMES_X = true;
+
+template <class T, std::size_t N, bool times_x = false, class F>
+constexpr std::array<T, N> fit(double low, double high, F f) {
     constexpr quad PI = 3.141592653589793;  // near enough for the places where polynomial and function meet
     const quad middle = (quad(low) + high) / 2, half = (quad(high) - low) / 2;
     quad x[N]{}, difference[N]{};
     for (std::size_t i = 0; i < N; ++i) {
-        x[i] = middle + half * cos_quad(PI * (2 * i + 1) / (2 * N));
+        // Of an odd number of zeros, x itself stands in for the one in the middle.
+        const bool one_more = times_x && N % 2 == 0;
+        const std::size_t zero = i + (one_more && i >= N / 2);
+        x[i] = middle + half * cos_quad(PI * (2 * zero + 1) / (2 * (N + one_more)));
         difference[i] = f(x[i]);
     }
     // Newton's form of the polynomial through these points, then multiplied out.
@@ -60,8 +68,7 @@ template <class V, std::size_t N> V horner(const std::array<typename V::element,
     return sum;
 }
 
-// The same as a polynomial in x^2 whose coefficients are linear in x: half as
-// many steps wait for each other.
+// The same as a polynomial in x^2 whose coefficients are linear in x: half as many steps wait for each other.
 template <class V, std::size_t N> V evaluate(const std::array<typename V::element, N>& c, V x) {
     auto linear = [&](std::size_t i) { return i + 1 < N ? fma(V(c[(i + 1) % N]), x, V(c[i])) : V(c[i]); };
     constexpr std::size_t LAST = (N - 1) / 2;

@@ -1,8 +1,9 @@
-// Arguments brought close to 1, for logarithms and roots:
+// Arguments brought close to 1, for logarithms:
 //
-//   x = 2^e z, z about 0.7 to 1.4      r = z c - 1
+//   x = 2^e z, z about 0.7 to 1.4      r = z c - C
 //
-// The first bits of z choose c, which is close to 1/z and has few bits, from a table. Around z = 1, c is 1.
+// C is 1 or another number with few bits; templates take it in 128ths. The first bits of z choose c, which is close to
+// C/z and has few bits too, from a table. Around z = 1, c is C.
 #pragma once
 #include <bit>
 #include <cstdint>
@@ -13,42 +14,48 @@
 
 namespace juv {
 
-template <class T> struct Reciprocals {
+template <class T, int C128 = 128> struct Reciprocals {
+    static constexpr T C = T(C128) / 128, EXPONENT_UNIT = std::numeric_limits<T>::epsilon();
     using Bits = std::conditional_t<sizeof(T) == 8, std::int64_t, std::int32_t>;
     static constexpr int N = sizeof(T) == 8 ? 16 : 32;  // intervals of z, as many as one permutation finds
     static constexpr int FRACTION = std::numeric_limits<T>::digits - 1,
                          SHIFT = FRACTION - std::countr_zero(unsigned(N));
     // The bits of the least z. Intervals are 1/2N wide below 1 and 1/N above; one has its middle at 1.
     static constexpr Bits FIRST = std::bit_cast<Bits>(T(1) - T(1) / (4 * N)) - (Bits(9 * N / 16) << SHIFT);
-    static constexpr double LIMIT = (sizeof(T) == 8 ? 0.55 : 0.64) / N;  // of |r|, as low as an exact r allows
+    static constexpr double LIMIT = C * (sizeof(T) == 8 ? 0.55 : 0.64) / N;  // of |r|, as low as an exact r allows
 
     // The shortest reciprocal that keeps r within the limit.
     static constexpr T reciprocal(int j) {
         const double low = std::bit_cast<T>(FIRST + (Bits(j) << SHIFT));
         const double high = std::bit_cast<T>(FIRST + (Bits(j + 1) << SHIFT));
+        if (low < 1 && 1 < high) return C;
         for (double unit = 1;; unit /= 2) {
-            const double c = static_cast<int>(2 / (low + high) / unit + 0.5) * unit;
-            if (low * c > 1 - LIMIT && high * c < 1 + LIMIT) return T(c);
+            const double c = static_cast<int>(2 * C / (low + high) / unit + 0.5) * unit;
+            if (low * c > C - LIMIT && high * c < C + LIMIT) return T(c);
         }
     }
     static constexpr auto TABLE = table<T, N>(reciprocal);
 };
 
-// A positive normal number x taken apart.
-template <class V> struct Reduced {
-    using R = Reciprocals<typename V::element>;
-    static constexpr auto FRACTION_MASK = (typename R::Bits(1) << R::FRACTION) - 1;
+// A positive normal number x taken apart. Its exponent is e times EXPONENT_UNIT, which spares a shift: the factors that
+// e meets take the unit in.
+template <class V, int C128 = 128> struct Reduced {
+    using R = Reciprocals<typename V::element, C128>;
+    static constexpr typename R::Bits EXPONENT_MASK = -(typename R::Bits(1) << R::FRACTION);
 
-    typename V::integer offset = 0, index = 0;
+    typename V::integer exponent = 0, index = 0;
     V e, c, r;
 
-    explicit Reduced(V x) : offset(bits(x) - R::FIRST), index(offset >> R::SHIFT) {
-        e = to_floating(offset >> R::FRACTION);
+    explicit Reduced(V x) {
+        const auto offset = bits(x) - R::FIRST;
+        index = offset >> R::SHIFT;
+        exponent = offset & EXPONENT_MASK;
+        e = to_floating(exponent);
         c = lookup(R::TABLE, index);
-        r = fms(from_bits((offset & FRACTION_MASK) + R::FIRST), c, V(1));
+        r = fms(from_bits(bits(x) - exponent), c, V(R::C));
     }
     // What r gains when x gains `more`, for x below a quarter of the largest number.
-    V gain(V more) const { return more * from_bits(bits(c) - (offset & ~FRACTION_MASK)); }
+    V gain(V more) const { return more * from_bits(bits(c) - exponent); }
 };
 
 }  // namespace juv

@@ -41,15 +41,6 @@ constexpr quad ln_quad(quad x) {
     return 2 * sum;
 }
 
-constexpr quad exp_quad(quad x) {  // |x| < 1
-    quad term = 1, sum = 1;
-    for (int k = 1; k < 40; ++k) {
-        term *= x / k;
-        sum += term;
-    }
-    return sum;
-}
-
 template <class T, std::size_t N, class F> constexpr std::array<T, N> table(F f) {
     std::array<T, N> t{};
     for (std::size_t j = 0; j < N; ++j) t[j] = T(f(int(j)));

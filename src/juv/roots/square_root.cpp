@@ -14,9 +14,10 @@ auto needs_care(auto x) {
     return outside(x, LEAST, 1 / LEAST);
 }
 
+// Zeros, and subnormals that count as such, come back as they are.
 constexpr auto root = [](auto x, auto& special) {
     special = x < 0;
-    return sqrt(x);
+    return select(x == 0, x, sqrt(x));
 };
 constexpr auto of_negative = [](auto...) { return Status::domain; };  // the result, not a number, is right already
 

@@ -74,7 +74,6 @@ struct vf {
     inline V trunc(V a) { return _mm512_roundscale_##S(a.v, 0xB); }                                 \
     inline V rint(V a) { return _mm512_roundscale_##S(a.v, 0x0); }                                  \
     inline V nearbyint(V a) { return _mm512_roundscale_##S(a.v, 0x8); }                             \
-    template <int bits> V round_to(V a) { return _mm512_roundscale_##S(a.v, bits << 4 | 0x8); }     \
     inline V getexp(V a) { return _mm512_getexp_##S(a.v); }                                         \
     inline V getmant(V a) { return _mm512_getmant_##S(a.v, _MM_MANT_NORM_1_2, _MM_MANT_SIGN_src); } \
     inline V scale(V a, V k) { return _mm512_scalef_##S(a.v, k.v); }                                \
@@ -84,6 +83,7 @@ struct vf {
     inline M operator>=(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_GE_OQ); }           \
     inline M operator==(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_EQ_OQ); }           \
     inline M isnan(V a) { return _mm512_cmp_##S##_mask(a.v, a.v, _CMP_UNORD_Q); }                   \
+    inline M not_positive(V a) { return _mm512_fpclass_##S##_mask(a.v, 0xFF); }                     \
     inline V select(M m, V a, V b) { return _mm512_mask_blend_##S(m, b.v, a.v); }                   \
     inline I bits(V a) { return _mm512_cast##S##_si512(a.v); }                                      \
     inline V from_bits(I a) { return _mm512_castsi512_##S(a.v); }

@@ -12,10 +12,10 @@
 //   max(a, b) min(a, b)          b when one of them is a NaN or both are zero
 //   floor ceil trunc             to a whole number; rint and nearbyint: to the nearest, halves to even
 //   rint                         is the one that raises the inexact flag
-//   round_to<k>(a)               to the nearest multiple of 2^-k
 //   getexp(a), getmant(a)        exponent and significand: |a| = |getmant(a)| 2^getexp(a), 1 <= |getmant(a)| < 2
 //   scale(a, k)                  a 2^floor(k), rounded once
 //   < <= > >= == isnan           give masks, whose bits join with & | ^
+//   not_positive(a)              the lanes of all but positive normal numbers
 //   select(m, a, b)              a where m is set, else b
 //   bits, from_bits              the same bits as integers, as numbers
 //   lookup(table, i)             table[i mod its length, a power of two]
