@@ -173,8 +173,9 @@ typedef int32_t (*DFSearchCallback)(int64_t* n, const void* sites, int64_t* cell
 typedef int32_t (*DFInterpCallback)(int64_t* n, const int64_t* cells, const void* sites, void* values, void* params,
                                     void* reserved);
 
-/* Integrates all functions from *low to *high, a part of the line left of, right of or inside the partition, into one
-   value for each function. *n is 1. */
+/* Integrates all functions from *low to *high, a part of an interval that lies left of, right of or inside the
+   partition, into one value for each function. *n is 1. Left of the partition both cells are 0, right of it nx, inside
+   they are those of the whole interval's ends. */
 typedef int32_t (*DFIntegrateCallback)(const int64_t* n, const int64_t* low_cell, const void* low,
                                        const int64_t* high_cell, const void* high, void* values, void* params,
                                        void* reserved);
@@ -213,7 +214,7 @@ enum {
 
 /* Values and derivatives of all functions at nsite sites. dorder[k] is not 0 when derivative k is wanted; without any
    the values are. dorder and cells hold integers of the task's width. A callback, if given, takes the place of the
-   spline left of the partition (le), right of it (re) or inside (i). */
+   spline left of the partition (le), right of it (re) or inside (i); search_cb then gets the sites inside only. */
 int32_t wex_df_kernel_dDFInterpolate1D(DFTask* task, int64_t type, int64_t method, int64_t nsite, const double* sites,
                                        int64_t sitehint, int64_t ndorder, const void* dorder, const double* datahint,
                                        double* r, int64_t rhint, void* cells, DFInterpCallback le_cb, void* le_params,

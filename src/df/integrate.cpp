@@ -46,7 +46,7 @@ template <class T> struct Request {
     T integral(const typename Spline<T>::Pieces& pieces, const Limit<T>& low, const Limit<T>& high) const {
         return spline.integral(pieces, low.value, low.piece, high.value, high.piece);
     }
-    std::int32_t integrate_parts(Limit<T> low, Limit<T> high, T sign, T* values, T* r) const;
+    void integrate_parts(Limit<T> low, Limit<T> high, T sign, T* values, T* r, std::int32_t& status) const;
 };
 
 // `which` tells a search callback whose limits it gets: 0 for the left, 1 for the right ones.
@@ -60,13 +60,12 @@ std::int32_t Request<T>::find(Search<T> search, const Sites<T>& sites, std::int3
     return status < 0 ? status : spline.find_pieces(count, limits.value, limits.cell, limits.piece);
 }
 
-// Integrates all functions from `low` to `high`, part by part; `values` has room for what a callback returns. Returns
-// the status of the last callback.
+// Integrates all functions from `low` to `high`, part by part. `values` has room for what a callback returns, `status`
+// becomes that of the last callback.
 template <class T>
-std::int32_t Request<T>::integrate_parts(Limit<T> low, Limit<T> high, T sign, T* values, T* r) const {
+void Request<T>::integrate_parts(Limit<T> low, Limit<T> high, T sign, T* values, T* r, std::int32_t& status) const {
     const T first = spline.x.first(), last = spline.x.last();
     const std::int64_t last_piece = spline.piece(last, spline.x.sites);
-    std::int32_t status = DF_OK;
     for (std::int64_t f = 0; f < functions; ++f) r[f * function_stride] = 0;
 
     auto add = [&](Callback callback, Limit<T> from, Limit<T> to) {
@@ -87,11 +86,10 @@ std::int32_t Request<T>::integrate_parts(Limit<T> low, Limit<T> high, T sign, T*
         const std::int64_t piece = last_piece - (spline.kind == SplineClass::step_left);
         add(above, {std::max(low.value, last), high.cell, piece}, {high.value, high.cell, piece});
     }
-    if (high.value < first || low.value > last) return status;
+    if (high.value < first || low.value > last) return;
     if (low.value < first) low = {first, low.cell, 0};
     if (high.value > last) high = {last, high.cell, last_piece};
     add(inside, low, high);
-    return status;
 }
 
 template <class T> std::int32_t Request<T>::block(std::int64_t first, std::int64_t count) const {
@@ -125,7 +123,7 @@ template <class T> std::int32_t Request<T>::block(std::int64_t first, std::int64
     status = DF_OK;
     for (std::int64_t i = 0; i < count && status >= 0; ++i) {
         const auto [low, high, sign] = interval(i);
-        status = integrate_parts(low, high, sign, values.data(), r + i * pair_stride);
+        integrate_parts(low, high, sign, values.data(), r + i * pair_stride, status);
     }
     return status;
 }
@@ -160,8 +158,8 @@ std::int32_t integrate(const DFTask* task, std::int64_t n, const T* left, std::i
                              .functions = task->ny,
                              .left_search = left_search,
                              .right_search = right_search,
-                             .left_limits = Sites<T>(left, left_hint, n),
-                             .right_limits = Sites<T>(right, right_hint, n),
+                             .left_limits = Sites<T>(left, left_hint & DF_UNIFORM_SITES, n),
+                             .right_limits = Sites<T>(right, right_hint & DF_UNIFORM_SITES, n),
                              .below = below,
                              .inside = inside,
                              .above = above,

@@ -220,7 +220,7 @@ std::int32_t interpolate(const DFTask* task, std::int64_t type, std::int64_t n, 
 
     const Request<T> request{.spline = spline,
                              .search = search,
-                             .sites = Sites<T>(site_array, site_hint, n),
+                             .sites = Sites<T>(site_array, site_hint & DF_UNIFORM_SITES, n),
                              .left = left,
                              .inside = inside,
                              .right = right,

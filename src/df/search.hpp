@@ -48,7 +48,7 @@ template <class T> class Sites {
     bool uniform;
 
   public:
-    Sites(const T* sites, std::int64_t hint, std::int64_t n) : sites(sites), step(0), uniform(hint & DF_UNIFORM_SITES) {
+    Sites(const T* sites, bool uniform, std::int64_t n) : sites(sites), step(0), uniform(uniform) {
         if (uniform && n > 1) step = (sites[1] - sites[0]) / T(n - 1);
     }
     // Copies `count` sites from number `first` on.

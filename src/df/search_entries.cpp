@@ -36,7 +36,7 @@ std::int32_t search_task(const DFTask* task, std::int64_t n, const T* site_array
     Search<T> search;
     if (DFStatus status = choose_search(*task, site_hint, data_hint, callback, callback_parameters, search))
         return status;
-    const Sites<T> sites(site_array, site_hint, n);
+    const Sites<T> sites(site_array, site_hint == DF_UNIFORM_SITES, n);  // here no other hint may stand beside it
     const Integers cells(cell_array, task->wide_integers);
     if (callback) return search_by_user(search, n, sites, cells);
     return run_blocks(services, n, SEARCH_BLOCK, [&](std::int64_t first, std::int64_t count) {

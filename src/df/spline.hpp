@@ -69,9 +69,9 @@ template <class T> class Spline {
             case SplineClass::quadratic_with_knots:
                 return own + !(site < knots[own + 1]);
             case SplineClass::step_right:
-                return own + (site > x[own]);  // x[own] itself ends the cell before
+                return own + !(site <= x[own]);  // x[own] itself ends the cell before
             case SplineClass::step_left:
-                return own + (site >= x[own + 1]);  // the last site, and others that rounding put into the cell before
+                return own + !(site < x[own + 1]);  // the last site, and others that rounding put into the cell before
             case SplineClass::lookup:
                 return is_site(site, own) ? own : is_site(site, own + 1) ? own + 1 : -1;
             default:

@@ -381,6 +381,15 @@ TYPED_TEST(EvaluationTest, IntegrationCallbacks) {
             this->expect_near(r[2 * i + 1], right[i] < left[i] ? -sum : sum, 60, "integral", left[i]);
         }
     }
+
+    // The last callback's status counts, though the interval after it needs none.
+    auto three = [](const std::int64_t*, const std::int64_t*, const void*, const std::int64_t*, const void*, void*,
+                    void*, void*) { return 3; };
+    const T low[] = {model.x[0] - 2, model.x[1]}, high[] = {model.x[0] - 1, model.x[2]};
+    T r[4];
+    EXPECT_EQ(Evaluation<T>::integrate(model.task, 0, 2, low, 0, high, 0, nullptr, nullptr, r, 0, three, nullptr,
+                                       nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+              3);
 }
 
 // The last value of a left-end step function holds right of the partition only, and with a callback nowhere.
