@@ -36,9 +36,10 @@ constexpr auto large = [](auto x, auto& r) {
 constexpr auto exact_minus_1 = [](auto x, auto& special) {
     using V = decltype(x);
     using T = typename V::element;
+    constexpr int TERMS = sizeof(T) == 8 ? 6 : 2;
     special = x >= ORDINARY<V>;
     const Power<V> p = exponential(max(V(-40), x));
-    const V s = p.power_of_2(), curve = evaluate(EXPONENTIAL < T, 2, sizeof(T) == 8 ? 6 : 2 >, p.r);
+    const V s = p.power_of_2(), curve = evaluate(EXPONENTIAL<T, 2, TERMS>, p.r);
     const TwoPart<V> difference = two_sum(s, V(-1)), sum = add_product(difference.hi, p.r, s);
     const V low = p.low(), rest = fma(curve, p.r * p.r, fma(low, p.r, low + p.tail));
     return copysign(sum.hi + (fma(s, rest, difference.lo) + sum.lo), x);

@@ -46,8 +46,9 @@ template <class V> struct Power {
 
     // The value to the last bit but one, and with TERMS terms of the polynomial and one rounding after the other.
     V exact() const {
+        constexpr int TERMS = sizeof(T) == 8 ? 6 : 3;
         const V s = power_of_2();
-        return fma(fma(r, evaluate(EXPONENTIAL < T, 1, sizeof(T) == 8 ? 6 : 3 >, r), low()), s, s);
+        return fma(fma(r, evaluate(EXPONENTIAL<T, 1, TERMS>, r), low()), s, s);
     }
     template <int TERMS> V fast() const {
         const V t = lookup(PowersOf2<T>::HIGH, index);

@@ -32,15 +32,15 @@ constexpr auto silent_ln = checked<any_ln, 0, false>;
 constexpr auto log10 = checked<any_log10>;
 constexpr auto log1p = checked<any_log1p, -1>;
 
-// 1 + x in two parts, of which the low one corrects r.
+// 1 + x in two parts, of which the low one corrects r. Above 1 it need not be exact.
 template <class V> struct OnePlus {
     TwoPart<V> sum;
     Reduced<V> reduced;
     V tail;
 
-    OnePlus(V x, typename V::mask& special)
-        : sum(fast_two_sum(max(V(1), x), min(V(1), x))), reduced(sum.hi), tail(reduced.gain(sum.lo)) {
-        special = ~((x > -1) & (x < std::numeric_limits<typename V::element>::max() / 4));
+    OnePlus(V x, typename V::mask& special) : sum(fast_two_sum(V(1), x)), reduced(sum.hi), tail(reduced.gain(sum.lo)) {
+        using L = std::numeric_limits<typename V::element>;
+        special = outside(sum.hi, L::min(), L::max() / 4);
     }
 };
 constexpr auto exact_1p = [](auto x, auto& special) {

@@ -61,10 +61,11 @@ V exact_logarithm(const Reduced<V, C128>& x, std::same_as<V> auto... small) {
     using T = typename V::element;
     using L = Logarithms<T, FACTOR, C128>;
     constexpr T SLOPE = T(L::coefficient(1) - 1);
+    constexpr int TERMS = sizeof(T) == 8 ? 8 : 3;
     const V r = x.r;
     TwoPart<V> sum = fast_two_sum(fma(x.e, V(L::LOG2_HIGH), lookup(L::HIGH, x.index)), r);
     if constexpr (SLOPE != 0) sum.lo = fma(r, V(SLOPE), sum.lo);
-    const V curve = evaluate(L::template SERIES < 2, sizeof(T) == 8 ? 8 : 3 >, r);
+    const V curve = evaluate(L::template SERIES<2, TERMS>, r);
     const V low = fma(x.e, V(L::LOG2_LOW), (lookup(L::LOW, x.index) + ... + small));
     return sum.hi + (fma(r * r, curve, sum.lo) + low);
 }
@@ -83,7 +84,8 @@ template <class V> TwoPart<V> binary_logarithm(const Reduced<V>& x) {
     using L = Logarithms<T, BINARY>;
     // log2(1 + r) = K r - K/2 r^2 + r^3 ..., the first two terms exactly.
     constexpr T K = T(BINARY), K_LOW = T(BINARY - K);
-    const V r = x.r, curve = evaluate(L::template SERIES < 3, sizeof(T) == 8 ? 9 : 4 >, r);
+    constexpr int TERMS = sizeof(T) == 8 ? 9 : 4;
+    const V r = x.r, curve = evaluate(L::template SERIES<3, TERMS>, r);
     const V integral = fma(x.e, V(L::R::EXPONENT_UNIT), lookup(L::HIGH, x.index));
     const TwoPart<V> square = two_product(r, r), line = add_product(integral, r, V(K)),
                      parabola = add_product(line.hi, square.hi, V(-K / 2));

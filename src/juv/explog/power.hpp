@@ -21,10 +21,11 @@ inline constexpr auto exact_power = [](auto a, auto b, auto& special) {
 inline constexpr auto fast_power = [](auto a, auto b, auto& special) {
     using V = decltype(a);
     constexpr bool DOUBLE = sizeof(typename V::element) == 8;
+    constexpr int LOG_TERMS = DOUBLE ? 6 : 2, EXP_TERMS = DOUBLE ? 3 : 1;
     const Reduced<V> x(a);
-    const V t = fast_logarithm < BINARY, DOUBLE ? 6 : 2 > (x, x.r) * b;
+    const V t = fast_logarithm<BINARY, LOG_TERMS>(x, x.r) * b;
     special = needs_care(a, t);
-    return power_of_2(TwoPart<V>{t, 0}).template fast < DOUBLE ? 3 : 1 > ();
+    return power_of_2(TwoPart<V>{t, 0}).template fast<EXP_TERMS>();
 };
 
 // Overflow and underflow are no failures here.
