@@ -14,7 +14,8 @@ class KeepErrno {
     KeepErrno& operator=(const KeepErrno&) = delete;
     ~KeepErrno() { errno = callers; }
 
-    // Has `result` computed by now: compiled without regard to errno, a function may otherwise run after its restoration.
+    // Has `result` computed by now: compiled without regard to errno, a function may otherwise run after its
+    // restoration.
     template <class T> void settle(T& result) const { asm volatile("" : "+m"(result) : : "memory"); }
 };
 

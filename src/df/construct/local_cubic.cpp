@@ -1,8 +1,8 @@
 // Local cubic splines: the slope at a site follows from the cells around it. The kinds differ in one rule.
 #include <cmath>
 
-#include "df/construct/cubic_cells.hpp"
 #include "common/scratch.hpp"
+#include "df/construct/cubic_cells.hpp"
 #include "df/threads.hpp"
 
 namespace df {
