@@ -44,8 +44,8 @@ void print(const JuvErrorContext& c) {
 
 }  // namespace
 
-template <class T>
-void error_handler(Status status, std::int32_t index, const T* a, const T* b, T* r, T* r2, const char* name) {
+template <class A, class R>
+void error_handler(Status status, std::int32_t index, const A* a, const A* b, R* r, R* r2, const char* name) {
     thread_state.status = std::int32_t(status);
     if ((_juvGetMode() & ERROR_MODE) == JUV_ERRMODE_IGNORE) return;
 
@@ -69,11 +69,13 @@ void error_handler(Status status, std::int32_t index, const T* a, const T* b, T*
     take(r[index], c.res1, c.res1_im);
 }
 
-#define JUV_INSTANTIATE(T) template void error_handler(Status, std::int32_t, const T*, const T*, T*, T*, const char*);
-JUV_INSTANTIATE(float)
-JUV_INSTANTIATE(double)
-JUV_INSTANTIATE(std::complex<float>)
-JUV_INSTANTIATE(std::complex<double>)
+#define JUV_INSTANTIATE(A, R) \
+    template void error_handler(Status, std::int32_t, const A*, const A*, R*, R*, const char*);
+#define JUV_INSTANTIATE_ALL(T, C) \
+    JUV_INSTANTIATE(T, T) JUV_INSTANTIATE(C, C) JUV_INSTANTIATE(C, T) JUV_INSTANTIATE(T, C)
+JUV_INSTANTIATE_ALL(float, std::complex<float>)
+JUV_INSTANTIATE_ALL(double, std::complex<double>)
+#undef JUV_INSTANTIATE_ALL
 #undef JUV_INSTANTIATE
 
 }  // namespace juv

@@ -24,23 +24,25 @@ class FpEnvironment {
     static constexpr unsigned SETTINGS = FLUSH | 0x6000;  // and the direction of rounding
 
     const unsigned callers = _mm_getcsr();
-    bool changed = false;
+    const bool changed;
 
-    void set(unsigned wanted) {
-        changed = (callers & SETTINGS) != wanted;
-        if (changed) _mm_setcsr((callers & ~SETTINGS) | wanted);
+  protected:
+    explicit FpEnvironment(bool flush) : changed((callers & SETTINGS) != (flush ? FLUSH : 0)) {
+        if (changed) _mm_setcsr((callers & ~SETTINGS) | (flush ? FLUSH : 0));
     }
 
   public:
-    FpEnvironment() { set((current_mode() & DENORMALS) == JUV_FLUSH_DENORMALS_ON ? FLUSH : 0); }
-    // Whatever the mode says, subnormals stay.
-    struct KeepSubnormals {};
-    explicit FpEnvironment(KeepSubnormals) { set(0); }
+    FpEnvironment() : FpEnvironment((current_mode() & DENORMALS) == JUV_FLUSH_DENORMALS_ON) {}
     ~FpEnvironment() {
         if (changed) _mm_setcsr(callers);
     }
     FpEnvironment(const FpEnvironment&) = delete;
     FpEnvironment& operator=(const FpEnvironment&) = delete;
+};
+
+// Whatever the mode says, subnormals stay.
+struct KeepSubnormals : FpEnvironment {
+    KeepSubnormals() : FpEnvironment(false) {}
 };
 
 // The same for long double, which the processor computes in a unit with settings of its own: all digits, to nearest.

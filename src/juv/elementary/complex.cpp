@@ -66,14 +66,13 @@ template <auto formula, class T>
 void part_by_part(std::int32_t n, const std::complex<T>* a, const std::complex<T>* b, std::complex<T>* r) {
     auto parts = [](const std::complex<T>* x) { return reinterpret_cast<const T*>(x); };
     FpEnvironment environment;
-    compute_all(2 * std::int64_t(n), arrays(parts(a), parts(b), reinterpret_cast<T*>(r)), formula, NoSpecialLanes{},
-                nullptr);
+    run(2 * std::int64_t(n), formula, NoSpecialLanes{}, parts(a), parts(b), reinterpret_cast<T*>(r));
 }
 
 // Only a sign bit changes: neither the mode nor the processor's settings matter.
 template <class T> void conjugate(std::int32_t n, const T* a, T* r) {
-    compute_all(
-        n, arrays(a, r), [](auto x) { return conj(x); }, NoSpecialLanes{}, nullptr);
+    run(
+        n, [](auto x) { return conj(x); }, NoSpecialLanes{}, a, r);
 }
 
 }  // namespace

@@ -18,16 +18,19 @@ constexpr auto invert = [](auto a, auto&... special) {
 constexpr auto divided_by_zero = [](auto...) { return Status::singularity; };
 
 // (scalea a + shifta) / (scaleb b + shiftb). An array whose scale is 0 is not read, unless both are.
-template <class T, class... Keep>
+template <class T, class Environment = FpEnvironment>
 void linear_fraction(std::int32_t n, const T* a, const T* b, T scalea, T shifta, T scaleb, T shiftb, T* r) {
-    FpEnvironment environment{Keep{}...};
-    auto run = [&](auto arrays, auto formula) { compute_all(n, arrays, formula, NoSpecialLanes{}, nullptr); };
+    const Environment environment;
     if (scaleb == 0)
-        run(arrays(a, r), [=](auto x) { return (scalea * x + shifta) / shiftb; });
+        run(
+            n, [=](auto x) { return (scalea * x + shifta) / shiftb; }, NoSpecialLanes{}, a, r);
     else if (scalea == 0)
-        run(arrays(b, r), [=](auto y) { return shifta / (scaleb * y + shiftb); });
+        run(
+            n, [=](auto y) { return shifta / (scaleb * y + shiftb); }, NoSpecialLanes{}, b, r);
     else
-        run(arrays(a, b, r), [=](auto x, auto y) { return (scalea * x + shifta) / (scaleb * y + shiftb); });
+        run(
+            n, [=](auto x, auto y) { return (scalea * x + shifta) / (scaleb * y + shiftb); }, NoSpecialLanes{}, a, b,
+            r);
 }
 
 }  // namespace
@@ -37,6 +40,6 @@ JUV_KERNELS(dDiv, 1.358f, 1.828f, 1.092f, kernel<divide, divided_by_zero, "vdDiv
 JUV_KERNELS(sInv, 0.608f, 0.747f, 0.343f, kernel<invert, divided_by_zero, "vsInv">, kernel<invert>)
 JUV_KERNELS(dInv, 1.663f, 1.663f, 1.663f, kernel<invert, divided_by_zero, "vdInv">)
 JUV_KERNELS(sLinearFrac, 2.323f, 2.323f, 2.323f, linear_fraction<float>)
-JUV_KERNELS(dLinearFrac, 8.953f, 8.953f, 8.953f, linear_fraction<double, FpEnvironment::KeepSubnormals>)
+JUV_KERNELS(dLinearFrac, 8.953f, 8.953f, 8.953f, linear_fraction<double, KeepSubnormals>)
 
 }  // namespace juv

@@ -11,9 +11,9 @@ namespace {
 // The entries of a function, in the order of its table.
 template <class T> using Entries = void (*const[3])(std::int32_t, const T*, T*);
 
-template <class T> struct Special;
-#define JUV_SPECIAL(T, t, LA, EP)                                                                             \
-    template <> struct Special<T> {                                                                           \
+template <class T> struct Functions;
+#define JUV_ROOTS(T, t, LA, EP)                                                                               \
+    template <> struct Functions<T> {                                                                         \
         static constexpr Entries<T> INV{_juv##t##Inv_##LA, _juv##t##Inv, _juv##t##Inv_##EP};                  \
         static constexpr Entries<T> SQRT{_juv##t##Sqrt_##LA, _juv##t##Sqrt, _juv##t##Sqrt_##EP};              \
         static constexpr Entries<T> INV_SQRT{_juv##t##InvSqrt_##LA, _juv##t##InvSqrt, _juv##t##InvSqrt_##EP}; \
@@ -21,9 +21,9 @@ template <class T> struct Special;
         static constexpr auto CBRT = _juv##t##Cbrt_##EP, INV_CBRT = _juv##t##InvCbrt_##EP,                    \
                               POW2O3 = _juv##t##Pow2o3_##EP;                                                  \
     };
-JUV_SPECIAL(float, s, 21, 11)
-JUV_SPECIAL(double, d, 50, 26)
-#undef JUV_SPECIAL
+JUV_ROOTS(float, s, 21, 11)
+JUV_ROOTS(double, d, 50, 26)
+#undef JUV_ROOTS
 
 enum Slot { LA, HA, EP };
 
@@ -34,18 +34,18 @@ template <class T> void product(std::int32_t n, const T* a, T b, T* r) {
         return;
     }
     FpEnvironment environment;
-    auto run = [&](auto formula) { compute_all(n, arrays(a, r), formula, NoSpecialLanes{}, nullptr); };
+    auto each = [&](auto formula) { run(n, formula, NoSpecialLanes{}, a, r); };
     if (b == 2)
-        run([](auto x) { return x * x; });
+        each([](auto x) { return x * x; });
     else if (b == 3)
-        run([](auto x) { return x * x * x; });
+        each([](auto x) { return x * x * x; });
     else
-        run([](auto x) { return x * x * x * x; });
+        each([](auto x) { return x * x * x * x; });
 }
 
 // Serves the exponents that need no logarithm. The less accurate the kernel, the more they are.
 template <Slot SLOT, class T> bool special_exponent(std::int32_t n, const T* a, T b, T* r) {
-    using S = Special<T>;
+    using S = Functions<T>;
     const std::pair<T, void (*)(std::int32_t, const T*, T*)> FUNCTIONS[] = {
         {-1, S::INV[SLOT]},  {0.5, S::SQRT[SLOT]},     {-0.5, S::INV_SQRT[SLOT]}, {1.5, S::POW3O2[SLOT]},
         {T(1) / 3, S::CBRT}, {T(-1) / 3, S::INV_CBRT}, {T(2) / 3, S::POW2O3}};
@@ -63,15 +63,15 @@ template <Slot SLOT, class T> bool special_exponent(std::int32_t n, const T* a, 
 template <Slot SLOT, Name name, class T> void power_kernel(std::int32_t n, const T* a, T b, T* r) {
     if (special_exponent<SLOT>(n, a, b, r)) return;
     FpEnvironment environment;
-    compute_all(
-        n, arrays(a, r),
+    run(
+        n,
         [b](auto x, auto&... special) {
             if constexpr (SLOT == EP)
                 return fast_power(x, decltype(x)(b), special...);
             else
                 return exact_power(x, decltype(x)(b), special...);
         },
-        [b](T x, T& y) { return any_power(x, flushed(b), y); }, name.text);
+        Special{nullptr, [b](T x, T& y) { return any_power(x, flushed(b), y); }, name.text}, a, r);
 }
 
 }  // namespace

@@ -65,6 +65,9 @@ template <class V> struct ComplexVector {
     static constexpr int size = V::size;
     V re, im;
 };
+template <class V> ComplexVector<V> select(typename V::mask m, ComplexVector<V> a, ComplexVector<V> b) {
+    return {select(m, a.re, b.re), select(m, a.im, b.im)};
+}
 using vc = ComplexVector<vf>;
 using vz = ComplexVector<vd>;
 
