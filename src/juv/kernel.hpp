@@ -213,13 +213,12 @@ void compute(const A* a, const A* b, R* r, R* r2, std::int64_t start, const auto
     });
 }
 
-// All elements: whole passes, then the rest vector by vector. A function of its own, so that no arithmetic moves across
-// the changes of the floating-point environment, with every formula inlined into it.
+// All elements from `start` on: whole passes, then the rest vector by vector. A function of its own, so that no
+// arithmetic moves across the changes of the floating-point environment, with every formula inlined into it.
 template <int IN, int OUT, class A, class R>
 [[gnu::noinline, gnu::flatten]] void compute_all(std::int64_t n, const A* a, const A* b, R* r, R* r2, auto formula,
-                                                 auto special) {
+                                                 auto special, std::int64_t start = 0) {
     constexpr int W = Lanes<A>::Vector::size;
-    std::int64_t start = 0;
     for (; start + PASS <= n; start += PASS) compute<PASS / W, IN, OUT>(a, b, r, r2, start, formula, special);
     for (; start < n; start += W)
         compute<1, IN, OUT>(a, b, r, r2, start, formula, special, int(std::min<std::int64_t>(W, n - start)));

@@ -18,6 +18,13 @@ constexpr auto fast = [](auto x, auto& special) {
     return fast_logarithm<FACTOR, TERMS>(y, y.r);
 };
 
+template <const quad& FACTOR>
+constexpr auto of_subnormal = [](auto x, auto& special) {
+    const auto y = reduced_size<close_to<FACTOR, decltype(x)>>(x, special);
+    special = special | (x < 0);
+    return exact_logarithm<FACTOR>(y);
+};
+
 // The scalar function `log`, which is infinite for x = POLE, with the statuses of a logarithm.
 template <auto log, int POLE = 0, bool REPORTS_POLE = true>
 constexpr auto checked = [](auto x, auto& r) {
@@ -56,14 +63,18 @@ constexpr auto fast_1p = [](auto x, auto& special) {
 
 }  // namespace
 
-JUV_KERNELS(sLn, 1.043f, 1.572f, 0.908f, kernel<fast<NATURAL, 3>, ln, "vsLn">, kernel<exact<NATURAL>, ln, "vsLn">,
-            kernel<fast<NATURAL, 1>, silent_ln, "vsLn">)
-JUV_KERNELS(dLn, 2.783f, 3.11f, 2.191f, kernel<fast<NATURAL, 8>, ln, "vdLn">, kernel<exact<NATURAL>, ln, "vdLn">,
-            kernel<fast<NATURAL, 4>, ln, "vdLn">)
-JUV_KERNELS(sLog10, 1.043f, 1.828f, 0.95f, kernel<fast<DECIMAL, 3>, log10, "vsLog10">,
-            kernel<exact<DECIMAL>, log10, "vsLog10">, kernel<fast<DECIMAL, 1>, log10, "vsLog10">)
-JUV_KERNELS(dLog10, 2.827f, 3.17f, 2.176f, kernel<fast<DECIMAL, 8>, log10, "vdLog10">,
-            kernel<exact<DECIMAL>, log10, "vdLog10">, kernel<fast<DECIMAL, 4>, log10, "vdLog10">)
+JUV_KERNELS(sLn, 1.043f, 1.572f, 0.908f, kernel<fast<NATURAL, 3>, of_subnormal<NATURAL>, ln, "vsLn">,
+            kernel<exact<NATURAL>, of_subnormal<NATURAL>, ln, "vsLn">,
+            kernel<fast<NATURAL, 1>, of_subnormal<NATURAL>, silent_ln, "vsLn">)
+JUV_KERNELS(dLn, 2.783f, 3.11f, 2.191f, kernel<fast<NATURAL, 8>, of_subnormal<NATURAL>, ln, "vdLn">,
+            kernel<exact<NATURAL>, of_subnormal<NATURAL>, ln, "vdLn">,
+            kernel<fast<NATURAL, 4>, of_subnormal<NATURAL>, ln, "vdLn">)
+JUV_KERNELS(sLog10, 1.043f, 1.828f, 0.95f, kernel<fast<DECIMAL, 3>, of_subnormal<DECIMAL>, log10, "vsLog10">,
+            kernel<exact<DECIMAL>, of_subnormal<DECIMAL>, log10, "vsLog10">,
+            kernel<fast<DECIMAL, 1>, of_subnormal<DECIMAL>, log10, "vsLog10">)
+JUV_KERNELS(dLog10, 2.827f, 3.17f, 2.176f, kernel<fast<DECIMAL, 8>, of_subnormal<DECIMAL>, log10, "vdLog10">,
+            kernel<exact<DECIMAL>, of_subnormal<DECIMAL>, log10, "vdLog10">,
+            kernel<fast<DECIMAL, 4>, of_subnormal<DECIMAL>, log10, "vdLog10">)
 JUV_KERNELS(sLog1p, 2.207f, 2.26f, 1.763f, kernel<fast_1p<3>, log1p, "vsLog1p">, kernel<exact_1p, log1p, "vsLog1p">,
             kernel<fast_1p<1>, log1p, "vsLog1p">)
 JUV_KERNELS(dLog1p, 3.32f, 4.335f, 2.721f, kernel<fast_1p<8>, log1p, "vdLog1p">, kernel<exact_1p, log1p, "vdLog1p">,
