@@ -35,13 +35,13 @@ inline constexpr bool TIMES_X = true;
 
 template <class T, std::size_t N, bool times_x = false, class F>
 constexpr std::array<T, N> fit(double low, double high, F f) {
-    constexpr quad PI = 3.141592653589793;  // near enough for the places where polynomial and function meet
-    const quad middle = (quad(low) + high) / 2, half = (quad(high) - low) / 2;
+    const bool from_0 = times_x && low == 0;
+    const quad half = from_0 ? high / (1 + cos_quad(PI / (2 * (N + 1)))) : (quad(high) - low) / 2, middle = high - half;
     quad x[N]{}, difference[N]{};
     for (std::size_t i = 0; i < N; ++i) {
         // Of an odd number of zeros, x itself stands in for the one in the middle.
-        const bool one_more = times_x && N % 2 == 0;
-        const std::size_t zero = i + (one_more && i >= N / 2);
+        const bool one_more = from_0 || (times_x && N % 2 == 0);
+        const std::size_t zero = i + (!from_0 && one_more && i >= N / 2);
         x[i] = middle + half * cos_quad(PI * (2 * zero + 1) / (2 * (N + one_more)));
         difference[i] = f(x[i]);
     }
@@ -64,7 +64,8 @@ constexpr std::array<T, N> fit(double low, double high, F f) {
 // The polynomial with coefficients c from x^0 up in the fewest steps, each of which waits for the last.
 template <class V, std::size_t N> V horner(const std::array<typename V::element, N>& c, V x) {
     V sum = c[N - 1];
-    for (std::size_t i = N - 1; i-- > 0;) sum = fma(sum, x, V(c[i]));
+    [&]<std::size_t... i>(std::index_sequence<i...>) { ((sum = fma(sum, x, V(c[N - 2 - i]))), ...); }
+    (std::make_index_sequence<N - 1>{});
     return sum;
 }
 

@@ -4,6 +4,8 @@
 #pragma once
 #include <array>
 #include <cstddef>
+#include <limits>
+#include <numbers>
 
 namespace juv {
 
@@ -39,6 +41,22 @@ constexpr quad ln_quad(quad x) {
         power *= t * t;
     }
     return 2 * sum;
+}
+
+inline constexpr quad PI = std::numbers::pi_v<quad>;
+
+// tanh(r) / r for square = r^2, also of imaginary r: then it is tan|r| / |r|. |r| < 11, or 1.55.
+constexpr quad tangent_ratio(quad square) {
+    quad fraction = 0;
+    for (int n = square < 3 ? 39 : 99; n > 1; n -= 2) fraction = square / (n + fraction);
+    return 1 / (1 + fraction);
+}
+
+// Whether x is a number but for a small part of its last place. Tables of such values need no low parts.
+template <class T> constexpr bool almost_number(quad x) {
+    const quad off = (x / T(x) - 1) / std::numeric_limits<T>::epsilon();
+    constexpr quad LIMIT = sizeof(T) == 8 ? 0x1p-10 : 0x1p-9;
+    return -LIMIT < off && off < LIMIT;
 }
 
 template <class T, std::size_t N, class F> constexpr std::array<T, N> table(F f) {

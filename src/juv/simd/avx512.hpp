@@ -107,6 +107,11 @@ JUV_INTEGER(vl, epi64, md)
 JUV_INTEGER(vi, epi32, mf)
 #undef JUV_INTEGER
 
+inline md odd(vl a) { return _mm512_test_epi64_mask(a.v, _mm512_set1_epi64(1)); }
+inline mf odd(vi a) { return _mm512_test_epi32_mask(a.v, _mm512_set1_epi32(1)); }
+inline vl clamp_upper(vl i, vl low, vl high) { return _mm512_min_epi32(_mm512_max_epi32(i.v, low.v), high.v); }
+inline vi clamp_upper(vi i, vi low, vi high) { return _mm512_min_epi32(_mm512_max_epi32(i.v, low.v), high.v); }
+
 // The compiler may swap the operands of + and *, and so the NaN that wins. These keep them in order.
 #define JUV_ORDERED(V, NAME, INSTRUCTION)                                 \
     inline V NAME(V a, V b) {                                             \

@@ -175,6 +175,10 @@ JUV_FLOATING(vf, __builtin_fmaf)
     JUV_TEST(I, operator>, x > y)                         \
     JUV_TEST(I, operator==, x == y)                       \
     JUV_SELECT(I)                                         \
+    JUV_MAP3(I, clamp_upper, x<y ? y : x> z ? z : x)      \
+    inline I::mask odd(I a) {                             \
+        return I::test([](auto x) { return x & 1; }, a);  \
+    }                                                     \
     inline I operator<<(I a, int s) {                     \
         return I::map([=](U x) { return x << s; }, a);    \
     }                                                     \

@@ -22,6 +22,8 @@
 //   to_floating(i)               integers as numbers
 //   widen, narrow                floats to two vectors of doubles and back
 //   split_pairs, join_pairs      (x0 y0 x1 y1 ...) to (x0 x1 ...), (y0 y1 ...) and back
+//   odd(i)                       the lanes of odd integers
+//   clamp_upper(i, low, high)    i kept between low and high; of 64-bit integers only the upper half is defined
 //   add_in_order(a, b)           a + b with a's NaN where both are NaNs; multiply_in_order likewise
 //
 // Integers know + - & | ^ and shifts by a number; >> keeps the sign.
