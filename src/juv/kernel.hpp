@@ -78,6 +78,7 @@ template <class Second, class Scalar> struct Special {
     Scalar scalar;
     const char* name;
 };
+template <class Second, class Scalar> Special(Second, Scalar, const char*) -> Special<Second, Scalar>;
 // For formulas that mark none.
 struct NoSpecialLanes {};
 
