@@ -52,8 +52,7 @@ template <class V> struct OnePlus {
 };
 constexpr auto exact_1p = [](auto x, auto& special) {
     const OnePlus y(x, special);
-    // ln(1 + r + tail) = ln(1 + r) + tail (1 - r + ...)
-    return copysign(exact_logarithm<NATURAL>(y.reduced, fnma(y.tail, y.reduced.r, y.tail)), x);
+    return copysign(exact_logarithm<NATURAL>(y.reduced, y.tail), x);
 };
 template <int TERMS>
 constexpr auto fast_1p = [](auto x, auto& special) {

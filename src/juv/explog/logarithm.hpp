@@ -55,19 +55,25 @@ constexpr int close_to = FACTOR == NATURAL                  ? 128
                          : sizeof(typename V::element) == 8 ? 55
                                                             : 53;
 
-// The logarithm to the last bit but one, plus small terms, for such a C.
+// The logarithm to the last bit but one, for such a C, as two parts whose sum is still to be rounded. `small` adds to r
+// what its rounding left out.
 template <const quad& FACTOR, class V, int C128>
-V exact_logarithm(const Reduced<V, C128>& x, std::same_as<V> auto... small) {
+TwoPart<V> logarithm_in_parts(const Reduced<V, C128>& x, std::same_as<V> auto... small) {
     using T = typename V::element;
     using L = Logarithms<T, FACTOR, C128>;
     constexpr T SLOPE = T(L::coefficient(1) - 1);
     constexpr int TERMS = sizeof(T) == 8 ? 8 : 3;
-    const V r = x.r;
-    TwoPart<V> sum = fast_two_sum(fma(x.e, V(L::LOG2_HIGH), lookup(L::HIGH, x.index)), r);
+    const V r = (x.r + ... + small);
+    TwoPart<V> sum = fast_two_sum(fma(x.e, V(L::LOG2_HIGH), lookup(L::HIGH, x.index)), x.r);
     if constexpr (SLOPE != 0) sum.lo = fma(r, V(SLOPE), sum.lo);
     const V curve = evaluate(L::template SERIES<2, TERMS>, r);
     const V low = fma(x.e, V(L::LOG2_LOW), (lookup(L::LOW, x.index) + ... + small));
-    return sum.hi + (fma(r * r, curve, sum.lo) + low);
+    return {sum.hi, fma(r * r, curve, sum.lo) + low};
+}
+template <const quad& FACTOR, class V, int C128>
+V exact_logarithm(const Reduced<V, C128>& x, std::same_as<V> auto... small) {
+    const TwoPart<V> sum = logarithm_in_parts<FACTOR>(x, small...);
+    return sum.hi + sum.lo;
 }
 
 // The logarithm with TERMS terms after r and one rounding after the other.

@@ -29,20 +29,21 @@ constexpr quad cos_quad(quad x) {
     return sum;
 }
 
-// For a polynomial that is multiplied by x, between limits of opposite signs: an error counts as much as x is large.
-// Taking that into account halves the worst one if the number of coefficients is even.
+// For a polynomial that is multiplied by x, between limits of opposite signs or from 0 on: an error counts as much as x
+// is large. Taking that into account halves the worst one if the number of coefficients is even, and from 0 on makes it
+// four times smaller.
 inline constexpr bool TIMES_X = true;
 
 template <class T, std::size_t N, bool times_x = false, class F>
 constexpr std::array<T, N> fit(double low, double high, F f) {
-    const bool from_0 = times_x && low == 0;
-    const quad half = from_0 ? high / (1 + cos_quad(PI / (2 * (N + 1)))) : (quad(high) - low) / 2, middle = high - half;
+    // x itself stands in for one zero: for the last one, at 0, or for that in the middle of an odd number.
+    const bool from_0 = times_x && low == 0, one_more = from_0 || (times_x && N % 2 == 0);
+    const std::size_t zeros = N + one_more, left_out = from_0 ? N : N / 2;
+    auto place = [&](std::size_t zero) { return cos_quad(PI * (2 * zero + 1) / (2 * zeros)); };  // between -1 and 1
+    const quad half = from_0 ? high / (1 + place(0)) : (quad(high) - low) / 2, middle = high - half;
     quad x[N]{}, difference[N]{};
     for (std::size_t i = 0; i < N; ++i) {
-        // Of an odd number of zeros, x itself stands in for the one in the middle.
-        const bool one_more = from_0 || (times_x && N % 2 == 0);
-        const std::size_t zero = i + (!from_0 && one_more && i >= N / 2);
-        x[i] = middle + half * cos_quad(PI * (2 * zero + 1) / (2 * (N + one_more)));
+        x[i] = middle + half * place(i + (one_more && i >= left_out));
         difference[i] = f(x[i]);
     }
     // Newton's form of the polynomial through these points, then multiplied out.
@@ -61,7 +62,23 @@ constexpr std::array<T, N> fit(double low, double high, F f) {
     return rounded;
 }
 
-// The polynomial with coefficients c from x^0 up in the fewest steps, each of which waits for the last.
+// The same for a function in pieces, say of a quarter octave each: piece(i) returns the fit of piece i, and [k] is a
+// table of all pieces' coefficients of x^k, for `lookup`. Each fit is a variable of its own, because hundreds of them
+// in one evaluation pass the compilers' limits.
+template <auto piece, int i> inline constexpr auto PIECE = piece(i);
+template <auto piece, int N> inline constexpr auto PIECES = []<int... i>(std::integer_sequence<int, i...>) {
+    constexpr std::array ALL{PIECE<piece, i>...};
+    using T = typename decltype(ALL)::value_type::value_type;
+    std::array<std::array<T, N>, ALL[0].size()> c{};
+    for (std::size_t k = 0; k < c.size(); ++k) {
+        for (std::size_t j = 0; j < N; ++j) c[k][j] = ALL[j][k];
+    }
+    return c;
+}
+(std::make_integer_sequence<int, N>{});
+
+// The polynomial with coefficients c from x^0 up in the fewest steps, each of which waits for the last. Written as a
+// loop, it would stay one from 12 coefficients on.
 template <class V, std::size_t N> V horner(const std::array<typename V::element, N>& c, V x) {
     V sum = c[N - 1];
     [&]<std::size_t... i>(std::index_sequence<i...>) { ((sum = fma(sum, x, V(c[N - 2 - i]))), ...); }

@@ -11,6 +11,8 @@ namespace juv {
 
 using quad = __float128;
 
+inline constexpr quad PI = std::numbers::pi_v<quad>;
+
 constexpr quad sqrt_quad(quad x) {  // x near 1
     quad root = x;
     for (int i = 0; i < 9; ++i) root = (root + x / root) / 2;
@@ -43,19 +45,18 @@ constexpr quad ln_quad(quad x) {
     return 2 * sum;
 }
 
-inline constexpr quad PI = std::numbers::pi_v<quad>;
-
-// tanh(r) / r for square = r^2, also of imaginary r: then it is tan|r| / |r|. |r| < 11, or 1.55.
+// tanh(r) / r for square = r^2, |r| < 11. A negative square is that of an imaginary r: then it is tan|r| / |r|, |r|
+// < 1.55.
 constexpr quad tangent_ratio(quad square) {
     quad fraction = 0;
     for (int n = square < 3 ? 39 : 99; n > 1; n -= 2) fraction = square / (n + fraction);
     return 1 / (1 + fraction);
 }
 
-// Whether x is a number but for a small part of its last place. Tables of such values need no low parts.
+// Whether x is a number of type T but for a small part of its last place. Tables of such values need no low parts.
 template <class T> constexpr bool almost_number(quad x) {
-    const quad off = (x / T(x) - 1) / std::numeric_limits<T>::epsilon();
-    constexpr quad LIMIT = sizeof(T) == 8 ? 0x1p-10 : 0x1p-9;
+    constexpr quad UNIT = std::numeric_limits<T>::epsilon(), LIMIT = sizeof(T) == 8 ? 0x1p-10 : 0x1p-9;
+    const quad off = (x / T(x) - 1) / UNIT;
     return -LIMIT < off && off < LIMIT;
 }
 

@@ -141,6 +141,7 @@ using mf = vf::mask;
     JUV_MAP1(V, getexp, lane_getexp(x))                                  \
     JUV_MAP1(V, getmant, lane_getmant(x))                                \
     JUV_MAP2(V, scale, lane_scale(x, y))                                 \
+    JUV_MAP2(V, scale_normal, lane_scale(x, y))                          \
     JUV_MAP2(V, add_in_order, x != x ? x + x : x + y)                    \
     JUV_MAP2(V, multiply_in_order, x != x ? x + x : x * y)               \
     JUV_TEST(V, operator<, x < y)                                        \
@@ -166,28 +167,33 @@ JUV_FLOATING(vf, __builtin_fmaf)
 #undef JUV_FLOATING
 
 // The operations of I = vl and vi, whose elements wrap around as the processor's do: U is their unsigned type.
-#define JUV_INTEGER(I, U)                                 \
-    JUV_MAP2(I, operator+, U(x) + U(y))                   \
-    JUV_MAP2(I, operator-, U(x) - U(y))                   \
-    JUV_MAP2(I, operator&, x& y)                          \
-    JUV_MAP2(I, operator|, x | y)                         \
-    JUV_MAP2(I, operator^, x ^ y)                         \
-    JUV_TEST(I, operator>, x > y)                         \
-    JUV_TEST(I, operator==, x == y)                       \
-    JUV_SELECT(I)                                         \
-    JUV_MAP3(I, clamp_upper, x<y ? y : x> z ? z : x)      \
-    inline I::mask odd(I a) {                             \
-        return I::test([](auto x) { return x & 1; }, a);  \
-    }                                                     \
-    inline I operator<<(I a, int s) {                     \
-        return I::map([=](U x) { return x << s; }, a);    \
-    }                                                     \
-    inline I operator>>(I a, int s) {                     \
-        return I::map([=](auto x) { return x >> s; }, a); \
+#define JUV_INTEGER(I, U)                                \
+    JUV_MAP2(I, operator+, U(x) + U(y))                  \
+    JUV_MAP2(I, operator-, U(x) - U(y))                  \
+    JUV_MAP2(I, operator&, x& y)                         \
+    JUV_MAP2(I, operator|, x | y)                        \
+    JUV_MAP2(I, operator^, x ^ y)                        \
+    JUV_TEST(I, operator>, x > y)                        \
+    JUV_TEST(I, operator==, x == y)                      \
+    JUV_SELECT(I)                                        \
+    inline I::mask odd(I a) {                            \
+        return I::test([](auto x) { return x & 1; }, a); \
+    }                                                    \
+    inline I operator<<(I a, int s) {                    \
+        return I::map([=](U x) { return x << s; }, a);   \
+    }                                                    \
+    inline I operator>>(I a, int s) {                    \
+        return I::map([=](U x) { return x >> s; }, a);   \
     }
 JUV_INTEGER(vl, std::uint64_t)
 JUV_INTEGER(vi, std::uint32_t)
 #undef JUV_INTEGER
+inline vi clamp_upper(vi a, vi low, vi high) {
+    return vi::map([](int x, int y, int z) { return std::min(std::max(x, y), z); }, a, low, high);
+}
+inline vl clamp_upper(vl a, vl low, vl high) {
+    return std::bit_cast<vl>(clamp_upper(std::bit_cast<vi>(a), std::bit_cast<vi>(low), std::bit_cast<vi>(high)));
+}
 #undef JUV_MAP1
 #undef JUV_MAP2
 #undef JUV_MAP3

@@ -13,20 +13,23 @@
 //   floor ceil trunc             to a whole number; rint and nearbyint: to the nearest, halves to even
 //   rint                         is the one that raises the inexact flag
 //   getexp(a), getmant(a)        exponent and significand: |a| = |getmant(a)| 2^getexp(a), 1 <= |getmant(a)| < 2
-//   scale(a, k)                  a 2^floor(k), rounded once
+//   scale(a, k)                  a 2^floor(k), rounded once; scale_normal: the same, quicker on some machines, where a
+//                                and the result are normal numbers
 //   < <= > >= == isnan           give masks, whose bits join with & | ^
 //   not_positive(a)              the lanes of all but positive normal numbers
 //   select(m, a, b)              a where m is set, else b
 //   bits, from_bits              the same bits as integers, as numbers
 //   lookup(table, i)             table[i mod its length, a power of two]
+//   odd(i)                       the lanes of odd integers
+//   clamp_upper(i, low, high)    i kept between low and high; of 64-bit integers only the upper half is defined,
+//   because
+//                                comparing 32 bits takes half the time
 //   to_floating(i)               integers as numbers
 //   widen, narrow                floats to two vectors of doubles and back
 //   split_pairs, join_pairs      (x0 y0 x1 y1 ...) to (x0 x1 ...), (y0 y1 ...) and back
-//   odd(i)                       the lanes of odd integers
-//   clamp_upper(i, low, high)    i kept between low and high; of 64-bit integers only the upper half is defined
 //   add_in_order(a, b)           a + b with a's NaN where both are NaNs; multiply_in_order likewise
 //
-// Integers know + - & | ^ and shifts by a number; >> keeps the sign.
+// Integers know + - & | ^ and shifts by a number, which bring in zeros.
 #pragma once
 #include <bit>
 #include <cstdint>
@@ -67,9 +70,6 @@ template <class V> struct ComplexVector {
     static constexpr int size = V::size;
     V re, im;
 };
-template <class V> ComplexVector<V> select(typename V::mask m, ComplexVector<V> a, ComplexVector<V> b) {
-    return {select(m, a.re, b.re), select(m, a.im, b.im)};
-}
 using vc = ComplexVector<vf>;
 using vz = ComplexVector<vd>;
 
