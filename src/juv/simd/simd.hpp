@@ -21,9 +21,8 @@
 //   bits, from_bits              the same bits as integers, as numbers
 //   lookup(table, i)             table[i mod its length, a power of two]
 //   odd(i)                       the lanes of odd integers
-//   clamp_upper(i, low, high)    i kept between low and high; of 64-bit integers only the upper half is defined,
-//   because
-//                                comparing 32 bits takes half the time
+//   clamp_upper(i, low, high)    i kept between low and high; of 64-bit integers only the upper half is defined, which
+//                                takes half the time
 //   to_floating(i)               integers as numbers
 //   widen, narrow                floats to two vectors of doubles and back
 //   split_pairs, join_pairs      (x0 y0 x1 y1 ...) to (x0 x1 ...), (y0 y1 ...) and back
@@ -70,6 +69,9 @@ template <class V> struct ComplexVector {
     static constexpr int size = V::size;
     V re, im;
 };
+template <class V> ComplexVector<V> select(typename V::mask m, ComplexVector<V> a, ComplexVector<V> b) {
+    return {select(m, a.re, b.re), select(m, a.im, b.im)};
+}
 using vc = ComplexVector<vf>;
 using vz = ComplexVector<vd>;
 
