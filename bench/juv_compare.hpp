@@ -31,34 +31,36 @@ template <class T> std::vector<T> arguments(Range range, int seed) {
 
 template <class T> using Unary = void(std::int32_t, const T*, T*);
 template <class T> using Binary = void(std::int32_t, const T*, const T*, T*);
+template <class T> using TwoResults = void(std::int32_t, const T*, T*, T*);
 
-template <class T> void add(const std::string& name, Unary<T>* f, Range range, int n = N) {
+// f is of one of these shapes.
+template <class T, class F> void add(const std::string& name, F* f, Range range, int n = N) {
     benchmark::RegisterBenchmark(name.c_str(), [=](benchmark::State& state) {
-        std::vector<T> a = arguments<T>(range, 1), r(N);
+        const std::vector<T> a = arguments<T>(range, 1), b = arguments<T>(range, 2);
+        std::vector<T> r(N), r2(N);
         for (auto _ : state) {
-            f(n, a.data(), r.data());
-            benchmark::ClobberMemory();
-        }
-        state.SetItemsProcessed(state.iterations() * n);
-    });
-}
-template <class T> void add(const std::string& name, Binary<T>* f, Range range, int n = N) {
-    benchmark::RegisterBenchmark(name.c_str(), [=](benchmark::State& state) {
-        std::vector<T> a = arguments<T>(range, 1), b = arguments<T>(range, 2), r(N);
-        for (auto _ : state) {
-            f(n, a.data(), b.data(), r.data());
+            if constexpr (std::is_same_v<F, Binary<T>>)
+                f(n, a.data(), b.data(), r.data());
+            else if constexpr (std::is_same_v<F, TwoResults<T>>)
+                f(n, a.data(), r.data(), r2.data());
+            else
+                f(n, a.data(), r.data());
             benchmark::ClobberMemory();
         }
         state.SetItemsProcessed(state.iterations() * n);
     });
 }
 
-// The yardstick: f in a plain loop.
+// The yardstick: f in a plain loop, or one for each result.
 template <class T, class F> [[gnu::noinline]] void loop(std::int32_t n, const T* a, T* r) {
     for (int i = 0; i < n; ++i) r[i] = F()(a[i]);
 }
 template <class T, class F> [[gnu::noinline]] void loop(std::int32_t n, const T* a, const T* b, T* r) {
     for (int i = 0; i < n; ++i) r[i] = F()(a[i], b[i]);
+}
+template <class T, class F> [[gnu::noinline]] void loop(std::int32_t n, const T* a, T* r1, T* r2) {
+    for (int i = 0; i < n; ++i) r1[i] = F().first(a[i]);
+    for (int i = 0; i < n; ++i) r2[i] = F().second(a[i]);
 }
 
 struct Register {
@@ -67,19 +69,21 @@ struct Register {
 
 }  // namespace bench
 
-// The three accuracies of function NAME in both precisions, each beside the lambda that follows the range.
-#define COMPARE(SHAPE, NAME, LOW, HIGH, ...)                          \
-    static const bench::Register NAME##_##SHAPE([] {                  \
-        using F = decltype(__VA_ARGS__);                              \
-        bench::Range range{LOW, HIGH};                                \
-        bench::SHAPE<double>* d = bench::loop<double, F>;             \
-        bench::SHAPE<float>* s = bench::loop<float, F>;               \
-        bench::add<double>("d" #NAME "/HA", _juvd##NAME, range);      \
-        bench::add<double>("d" #NAME "/LA", _juvd##NAME##_50, range); \
-        bench::add<double>("d" #NAME "/EP", _juvd##NAME##_26, range); \
-        bench::add<double>("d" #NAME "/loop", d, range);              \
-        bench::add<float>("s" #NAME "/HA", _juvs##NAME, range);       \
-        bench::add<float>("s" #NAME "/LA", _juvs##NAME##_21, range);  \
-        bench::add<float>("s" #NAME "/EP", _juvs##NAME##_11, range);  \
-        bench::add<float>("s" #NAME "/loop", s, range);               \
+// The three accuracies of function NAME in both precisions, each beside the yardstick that follows the range.
+#define COMPARE(SHAPE, NAME, LOW, HIGH, ...) COMPARE_MORE(, SHAPE, NAME, LOW, HIGH, __VA_ARGS__)
+// The same for less common arguments: MORE ends the benchmark's name.
+#define COMPARE_MORE(MORE, SHAPE, NAME, LOW, HIGH, ...)                     \
+    static const bench::Register NAME##MORE##_##SHAPE([] {                  \
+        using F = decltype(__VA_ARGS__);                                    \
+        bench::Range range{LOW, HIGH};                                      \
+        bench::SHAPE<double>* d = bench::loop<double, F>;                   \
+        bench::SHAPE<float>* s = bench::loop<float, F>;                     \
+        bench::add<double>("d" #NAME #MORE "/HA", _juvd##NAME, range);      \
+        bench::add<double>("d" #NAME #MORE "/LA", _juvd##NAME##_50, range); \
+        bench::add<double>("d" #NAME #MORE "/EP", _juvd##NAME##_26, range); \
+        bench::add<double>("d" #NAME #MORE "/loop", d, range);              \
+        bench::add<float>("s" #NAME #MORE "/HA", _juvs##NAME, range);       \
+        bench::add<float>("s" #NAME #MORE "/LA", _juvs##NAME##_21, range);  \
+        bench::add<float>("s" #NAME #MORE "/EP", _juvs##NAME##_11, range);  \
+        bench::add<float>("s" #NAME #MORE "/loop", s, range);               \
     });
