@@ -48,6 +48,10 @@ template <class A, class R>
 void error_handler(Status status, std::int32_t index, const A* a, const A* b, R* r, R* r2, const char* name) {
     thread_state.status = std::int32_t(status);
     if ((_juvGetMode() & ERROR_MODE) == JUV_ERRMODE_IGNORE) return;
+    auto set_errno = [=] {
+        if (_juvGetMode() & JUV_ERRMODE_ERRNO) errno = status == Status::domain ? EDOM : ERANGE;
+    };
+    if (!thread_state.callback && !(_juvGetMode() & JUV_ERRMODE_STDERR)) return set_errno();  // nobody asks for more
 
     JuvErrorContext c{};
     c.status = std::int32_t(status);
@@ -61,9 +65,8 @@ void error_handler(Status status, std::int32_t index, const A* a, const A* b, R*
 
     // The callback may change the mode: what follows it reads the mode again.
     if ((_juvGetMode() & CALLBACK_BITS) && thread_state.callback && thread_state.callback(&c)) return;
-    const std::uint32_t mode = _juvGetMode();
-    if (mode & JUV_ERRMODE_ERRNO) errno = status == Status::domain ? EDOM : ERANGE;
-    if (mode & JUV_ERRMODE_STDERR) print(c);
+    set_errno();
+    if (_juvGetMode() & JUV_ERRMODE_STDERR) print(c);
 
     take(r2[index], c.res2, c.res2_im);
     take(r[index], c.res1, c.res1_im);
