@@ -19,6 +19,9 @@ template <class T> T flushed(T x) {
 }
 template <class T> std::complex<T> flushed(std::complex<T> x) { return {flushed(x.real()), flushed(x.imag())}; }
 
+// Whether the thread's mode asks for flushing.
+inline bool flushes_subnormals() { return (current_mode() & DENORMALS) == JUV_FLUSH_DENORMALS_ON; }
+
 class FpEnvironment {
     static constexpr unsigned FLUSH = 0x8040;             // results and arguments
     static constexpr unsigned SETTINGS = FLUSH | 0x6000;  // and the direction of rounding
@@ -32,7 +35,7 @@ class FpEnvironment {
     }
 
   public:
-    FpEnvironment() : FpEnvironment((current_mode() & DENORMALS) == JUV_FLUSH_DENORMALS_ON) {}
+    FpEnvironment() : FpEnvironment(flushes_subnormals()) {}
     ~FpEnvironment() {
         if (changed) _mm_setcsr(callers);
     }
