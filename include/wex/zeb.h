@@ -1,4 +1,4 @@
-/* Random numbers: streams over a registry of basic generators.
+/* Random numbers: streams over a registry of basic generators. Summary statistics have their own header, zeb_ss.h.
 
    1. __zebNewStreamEx makes a stream of one generator from seed words.
    2. __zebGetBrngProperties gives the generator's operations, which fill arrays with uniform numbers.
@@ -10,6 +10,7 @@
 #ifndef WEX_ZEB_H
 #define WEX_ZEB_H
 #include <stdint.h>
+#include <wex/zeb_ss.h>
 
 #ifdef __cplusplus
 extern "C" {

@@ -1,11 +1,11 @@
-// Data-fitting entries by number type, and threads to lend them.
+// Data-fitting entries by number type.
 #pragma once
 #include <gtest/gtest.h>
 #include <wex/df.h>
 
-#include <atomic>
-#include <thread>
 #include <vector>
+
+#include "threads.hpp"
 
 template <class T> struct Entries;
 #define DF_ENTRIES(T, t)                                                                                \
@@ -25,20 +25,6 @@ template <class T> struct Entries;
     };
 DF_ENTRIES(double, d)
 DF_ENTRIES(float, s)
-
-// Four real threads that take items as they come.
-inline const ThreadServices THREADS = [] {
-    auto run = [](std::int64_t count, std::int64_t threads, void* context, ThreadBodyFn* body) {
-        std::atomic<std::int64_t> next = 0;
-        std::vector<std::jthread> workers;
-        for (std::int64_t worker = 0; worker < threads; ++worker) {
-            workers.emplace_back([&, worker] {
-                for (std::int64_t i; (i = next++) < count;) body(i, worker, threads, context);
-            });
-        }
-    };
-    return ThreadServices{run, run, nullptr, nullptr, [] { return std::int64_t(4); }};
-}();
 
 // A task that releases itself.
 struct Task {

@@ -1,0 +1,108 @@
+// Creating, changing and releasing statistics tasks, and how methods see them.
+#include "zeb/ss/task.hpp"
+
+#include "fixture.hpp"
+
+namespace {
+
+using namespace ss;
+
+TEST(StatisticsTask, CreationChecksInOrder) {
+    const std::int32_t one = 1, zero = 0, both = 0x30000, good = ZEB_SS_BY_VARIABLE;
+    const double x = 0;
+    const struct {
+        const void *p, *n, *storage;
+        const double* x;
+        int status;
+    } cases[] = {
+        {nullptr, nullptr, nullptr, &x, ZEB_SS_BAD_P},
+        {&zero, nullptr, nullptr, &x, ZEB_SS_BAD_P},
+        {&one, nullptr, nullptr, &x, ZEB_SS_NO_STORAGE},
+        {&one, nullptr, &both, &x, ZEB_SS_BAD_STORAGE},
+        {&one, nullptr, &good, &x, ZEB_SS_BAD_N},
+        {&one, &zero, &good, &x, ZEB_SS_BAD_N},
+        {&one, &one, &good, &x, ZEB_SS_OK},
+        {&one, nullptr, nullptr, nullptr, ZEB_SS_OK},
+    };
+    for (const auto& c : cases) {
+        ZebSSTask* task = nullptr;
+        EXPECT_EQ(__zebdSSNewTask(&task, c.p, c.n, c.storage, c.x, nullptr, nullptr, 0), c.status);
+        EXPECT_EQ(task != nullptr, c.status == ZEB_SS_OK);
+        EXPECT_EQ(__zebSSDeleteTask(&task), task ? ZEB_SS_OK : ZEB_SS_NO_TASK);
+        EXPECT_EQ(task, nullptr);
+    }
+}
+
+TEST(StatisticsTask, EveryFieldHasOneEditorAndItsStatus) {
+    Dataset<double> data(1, {1});
+    ZebSSTask* const task = data;
+    double value = 0;
+    for (std::int64_t id = -1; id <= 81; ++id) {
+        const int numbers = __zebdSSEditTask(task, id, &value), integers = __zebiSSEditTask(task, id, &value);
+        if (id < 1 || id > 79) {
+            EXPECT_EQ(numbers, ZEB_SS_BAD_FIELD);
+            EXPECT_EQ(integers, ZEB_SS_BAD_FIELD);
+            continue;
+        }
+        EXPECT_EQ(numbers + integers, ZEB_SS_BAD_FIELD) << id;  // one takes it
+        EXPECT_EQ(task->fields[id], &value) << id;
+        const auto edit = numbers ? __zebiSSEditTask : __zebdSSEditTask;
+        EXPECT_EQ(edit(task, id, nullptr), FIELDS[id].missing) << id;
+        EXPECT_EQ(task->fields[id], &value) << id;
+    }
+    EXPECT_EQ(__zebdSSEditTask(nullptr, 0, nullptr), ZEB_SS_NO_TASK);
+    EXPECT_EQ(FIELDS[SUM].missing, -4074);
+    EXPECT_EQ(FIELDS[COV_STORAGE].missing, -4044);
+}
+
+TEST(StatisticsTask, GroupEditorsSkipNull) {
+    Dataset<double> data(1, {1});
+    ZebSSTask* const task = data;
+    double mean, cov, other;
+    EXPECT_EQ(__zebdSSEditCovCor(task, &mean, &cov, nullptr, nullptr, nullptr), ZEB_SS_OK);
+    EXPECT_EQ(__zebsSSEditCovCor(task, nullptr, &other, nullptr, nullptr, nullptr), ZEB_SS_OK);
+    EXPECT_EQ(task->fields[MEAN], &mean);
+    EXPECT_EQ(task->fields[COV], &other);
+    EXPECT_EQ(task->fields[COV_STORAGE], nullptr);
+    EXPECT_EQ(__zebdSSEditCP(nullptr, nullptr, nullptr, nullptr, nullptr), ZEB_SS_NO_TASK);
+}
+
+TEST(StatisticsTask, IntegersOfBothWidths) {
+    for (Integers width : {Integers::NARROW, Integers::WIDE}) {
+        Dataset<float> data(3, {1, 2, 3, 4, 5, 6}, ZEB_SS_BY_VARIABLE, width);
+        data.integers(ZEB_SS_FIELD_SELECTION, {1, 0, -1});
+        const ZebSSTask& task = data.record();
+        EXPECT_EQ(task.integer(N), 2);
+        const Selection selected(task);
+        EXPECT_THAT(std::vector(selected.begin(), selected.end()), testing::ElementsAre(0, 2));
+    }
+    // A wide one counts by its lower half.
+    Dataset<float> data(2, {1, 2}, ZEB_SS_BY_VARIABLE, Integers::WIDE);
+    data.integers(ZEB_SS_FIELD_SELECTION, {std::int64_t(1) << 32, 1});
+    const Selection selected(data.record());
+    EXPECT_THAT(std::vector(selected.begin(), selected.end()), testing::ElementsAre(1));
+}
+
+TEST(StatisticsTask, ObservationsInBothStorages) {
+    for (std::int64_t storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
+        Dataset<double> data(3, {1, 2, 3, 4, 5, 6}, storage);
+        const Observations<double> x(data.record());
+        EXPECT_EQ(x.at(1, 0), 4);
+        EXPECT_EQ(x.variables(1, 2).at(0, 1), 3);
+    }
+}
+
+TEST(StatisticsTask, MatricesInThreeForms) {
+    const std::vector<int> full{11, 21, 31, 21, 22, 32, 31, 32, 33}, lower{11, 21, 22, 31, 32, 33},
+        upper{11, 21, 31, 22, 32, 33};
+    for (int form = 0; form < 4; ++form) {
+        std::vector<int> a(9);
+        const SymmetricMatrix<int> m(a.data(), 3, form);
+        for (int i = 0; i < 3; ++i)
+            for (int j = 0; j <= i; ++j) m.set(j, i, 10 * i + j + 11);
+        a.resize(m.size());
+        EXPECT_EQ(a, form == 0 ? full : form == 1 ? lower : upper);
+    }
+}
+
+}  // namespace
