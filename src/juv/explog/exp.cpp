@@ -25,9 +25,11 @@ constexpr auto fastest = [](vf x) {
     return select(x < LEAST, 0, y);
 };
 
+// Where the result is 0 the standard library takes ten times as long, and tails of distributions are full of zeros.
 constexpr auto large = [](auto x, auto& r) {
     using L = std::numeric_limits<decltype(x)>;
-    r = std::exp(x);
+    constexpr auto LAST = (L::min_exponent - L::digits - 1) * LN2;  // half of the least subnormal number
+    r = x < decltype(x)(LAST) ? 0 : std::exp(x);
     if (!std::isfinite(x)) return Status::ok;
     return r == L::infinity() ? Status::overflow : r < L::min() ? Status::underflow : Status::ok;
 };
