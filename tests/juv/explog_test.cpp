@@ -1,4 +1,6 @@
 // Exponentials, logarithms and powers: accuracy over the whole range, special values and what they report.
+#include <xmmintrin.h>
+
 #include "juv/accuracy.hpp"
 #include "juv/special.hpp"
 
@@ -137,6 +139,33 @@ TEST(ExpLog, SpecialPowers) {
         }
     }
     _juvClearErrStatus();
+}
+
+// One exponent for negative and positive bases: the same as Pow, which takes another way.
+TEST(ExpLog, WholeExponentsOfMixedBases) {
+    std::vector<double> a(100), b(100), r(100);
+    for (double exponent : {5.0, -7.0, 12.0, 0x1p53, 0x1p53 - 1, 2.5}) {
+        for (int i = 0; i < 100; ++i) a[i] = (i % 3 - 1) * (1 + i * 1e-17 + 0x1p-45 * i), b[i] = exponent;
+        a[7] = -SUBNORMAL;
+        _juvdPow(100, a.data(), b.data(), r.data());
+        _juvdPowx(100, a.data(), exponent, b.data());
+        for (int i = 0; i < 100; ++i) EXPECT_TRUE(special::same(b[i], r[i])) << a[i] << "^" << exponent;
+    }
+    _juvClearErrStatus();
+}
+
+// The exponent counts as any argument does: no flag that it raises is left behind.
+TEST(ExpLog, ASubnormalExponentLeavesNoFlag) {
+    const unsigned callers = _mm_getcsr();
+    const double a = 3;
+    double r;
+    _mm_setcsr((callers & ~0x3Fu) | 0x6000);  // another direction of rounding, no flags
+    const unsigned before = _mm_getcsr();
+    _juvdPowx(1, &a, SUBNORMAL, &r);
+    const unsigned after = _mm_getcsr();
+    _mm_setcsr(callers);
+    EXPECT_EQ(after, before);
+    EXPECT_EQ(r, 1);
 }
 
 // Some exponents are served by the function they stand for, which reports under its own name.

@@ -80,6 +80,10 @@ TEST(Roots, FlushedSubnormals) {
     check_special("vdCbrt", std::vector{_juvdCbrt}, Rows{{{SUBNORMAL}, 0, 0}, {{-SUBNORMAL}, -0.0, 0}});
     check_special("vdHypot", std::vector{_juvdHypot}, Rows{{{SUBNORMAL, SUBNORMAL}, 0, 0}, {{1, SUBNORMAL}, 1, 0}});
     check_special("vdPow3o2", std::vector{_juvdPow3o2}, Rows{{{0x1p-700}, 0, 0}, {{-SUBNORMAL}, 0, 0}});
+    // Here the square of the result is the least normal number.
+    check_special("", std::vector{_juvdInvSqrt, _juvdInvSqrt_50}, Rows{{{0x1p1022}, 0x1p-511, 0}});
+    check_special("", std::vector{_juvsInvSqrt, _juvsInvSqrt_21},
+                  std::vector<special::Row<float>>{{{0x1p126f}, 0x1p-63f, 0}});
     _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
 }
 

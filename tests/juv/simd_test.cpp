@@ -5,6 +5,7 @@
 
 #include <bit>
 #include <cmath>
+#include <cstring>
 #include <random>
 #include <vector>
 
@@ -62,8 +63,8 @@ template <class T> bool same(T x, T y) {
 
 // What an operation returned, as elements.
 template <class R> auto elements(R r) {
-    if constexpr (std::is_integral_v<R>) {
-        return std::array<unsigned, 1>{r};  // a mask
+    if constexpr (std::is_constructible_v<unsigned, R>) {
+        return std::array{unsigned(r)};  // a mask
     } else if constexpr (requires { r.size(); }) {
         std::vector all(r.size(), elements(r[0]));
         for (std::size_t i = 0; i < r.size(); ++i) all[i] = elements(r[i]);

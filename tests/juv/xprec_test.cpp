@@ -72,4 +72,19 @@ TEST(Xprec, TwoResultsComeInOrder) {
     EXPECT_EQ(even, std::cosh(x));
 }
 
+TEST(Xprec, AResultMayTakeTheArgumentsPlace) {
+    for (auto f : {juv_sincosl, juv_sinhcoshl}) {
+        const JuvXprec x = -0.5;
+        JuvXprec odd, even, place = x, other;
+        f(&x, &odd, &even);
+        f(&place, &place, &other);
+        EXPECT_EQ(place, odd);
+        EXPECT_EQ(other, even);
+        place = x;
+        f(&place, &other, &place);
+        EXPECT_EQ(other, odd);
+        EXPECT_EQ(place, even);
+    }
+}
+
 }  // namespace

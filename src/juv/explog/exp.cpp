@@ -16,18 +16,20 @@ constexpr auto exact = [](auto x, auto& special) {
 };
 constexpr auto fast = [](vd x, md& special) {
     special = abs(x) >= ORDINARY<vd>;
-    return rough_exponential(x).fast<3>();
+    return rough_exponential(x).fast();
 };
 // Takes arguments of any size and reports nothing. Results below the normal range are 0.
 constexpr auto fastest = [](vf x) {
     constexpr float LEAST = float((std::numeric_limits<float>::min_exponent - 1) * LN2);
-    const vf y = rough_exponential(min(vf(100), x)).fast<1>();  // in this order min keeps a NaN
+    const vf y = rough_exponential(min(vf(100), x)).fast_of_any_size();  // in this order min keeps a NaN
     return select(x < LEAST, 0, y);
 };
 
+// Where the result is 0 the standard library takes ten times as long, and tails of distributions are full of zeros.
 constexpr auto large = [](auto x, auto& r) {
     using L = std::numeric_limits<decltype(x)>;
-    r = std::exp(x);
+    constexpr auto LAST = (L::min_exponent - L::digits - 1) * LN2;  // half of the least subnormal number
+    r = x < decltype(x)(LAST) ? 0 : std::exp(x);
     if (!std::isfinite(x)) return Status::ok;
     return r == L::infinity() ? Status::overflow : r < L::min() ? Status::underflow : Status::ok;
 };
@@ -36,7 +38,7 @@ constexpr auto large = [](auto x, auto& r) {
 constexpr auto exact_minus_1 = [](auto x, auto& special) {
     using V = decltype(x);
     using T = typename V::element;
-    constexpr int TERMS = sizeof(T) == 8 ? 6 : 2;
+    constexpr int TERMS = sizeof(T) == 8 ? 7 : 3;
     special = x >= ORDINARY<V>;
     const Power<V> p = exponential(max(V(-40), x));
     const V s = p.power_of_2(), curve = evaluate(EXPONENTIAL<T, 2, TERMS>, p.r);

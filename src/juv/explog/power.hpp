@@ -25,11 +25,11 @@ inline constexpr auto exact_power = [](auto a, auto b, auto& special) {
 inline constexpr auto fast_power = [](auto a, auto b, auto& special) {
     using V = decltype(a);
     constexpr bool DOUBLE = sizeof(typename V::element) == 8;
-    constexpr int LOG_TERMS = DOUBLE ? 6 : 2, EXP_TERMS = DOUBLE ? 3 : 1;
+    constexpr int LOG_TERMS = DOUBLE ? 6 : 2;
     const Reduced<V> x(a);
     const V t = fast_logarithm<BINARY, LOG_TERMS>(x, x.r) * b;
     special = not_positive(a) | out_of_range(t);
-    return power_of_2(TwoPart<V>{t, 0}).template fast<EXP_TERMS>();
+    return power_of_2(TwoPart<V>{t, 0}).fast();
 };
 // For subnormal bases too, and negative ones with whole exponents.
 inline constexpr auto power_of_rare_base = [](auto a, auto b, auto& special) {

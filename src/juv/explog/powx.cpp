@@ -1,5 +1,6 @@
 // Powers with one exponent for all elements. Some exponents have a function of their own, or need only products.
 #include <algorithm>
+#include <cmath>
 
 #include "frame/dispatch.hpp"
 #include "juv/explog/power.hpp"
@@ -33,7 +34,6 @@ template <class T> void product(std::int32_t n, const T* a, T b, T* r) {
         std::copy_n(a, n, r);  // bit for bit
         return;
     }
-    FpEnvironment environment;
     auto each = [&](auto formula) { run(n, formula, NoSpecialLanes{}, a, r); };
     if (b == 2)
         each([](auto x) { return x * x; });
@@ -60,18 +60,30 @@ template <Slot SLOT, class T> bool special_exponent(std::int32_t n, const T* a, 
     return true;
 }
 
-template <Slot SLOT, Name name, class T> void power_kernel(std::int32_t n, const T* a, T b, T* r) {
+// A function of its own, lest the compiler looks at b before the floating-point environment is set.
+template <Slot SLOT, class T> [[gnu::noinline]] void power(std::int32_t n, const T* a, T b, T* r, const char* name) {
     if (special_exponent<SLOT>(n, a, b, r)) return;
-    FpEnvironment environment;
-    run(
-        n,
-        [b](auto x, auto&... special) {
-            if constexpr (SLOT == EP)
-                return fast_power(x, decltype(x)(b), special...);
-            else
-                return exact_power(x, decltype(x)(b), special...);
-        },
-        Special{nullptr, [b](T x, T& y) { return any_power(x, flushed(b), y); }, name.text}, a, r);
+    const auto power = [=](auto x, auto& special) {
+        const decltype(x) exponent = b;
+        return SLOT == EP ? fast_power(x, exponent, special) : exact_power(x, exponent, special);
+    };
+    const auto power_of_size = [=](auto x, auto& special) { return power(abs(x), special); };
+    const auto with_sign = [=](auto x, auto& special) { return copysign(power(abs(x), special), x); };
+    const auto of_subnormal = [=](auto x, auto& special) { return power_of_rare_base(x, decltype(x)(b), special); };
+    const auto of_any = [=](T x, T& y) { return any_power(x, flushed(b), y); };
+    auto each = [&](auto formula) { run(n, formula, Special{of_subnormal, of_any, name}, a, r); };
+    // Whole exponents serve bases of both signs.
+    if (std::trunc(b) != b)
+        each(power);
+    else if (std::trunc(b / 2) == b / 2)
+        each(power_of_size);
+    else
+        each(with_sign);
+}
+
+template <Slot SLOT, Name name, class T> void power_kernel(std::int32_t n, const T* a, T b, T* r) {
+    const FpEnvironment environment;
+    power<SLOT>(n, a, b, r, name.text);
 }
 
 }  // namespace

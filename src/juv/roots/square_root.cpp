@@ -8,10 +8,11 @@
 namespace juv {
 namespace {
 
-// All but the positive x for which x, 1 / sqrt(x) and its square are normal numbers.
+// All but the positive x for which x, 1 / sqrt(x) and its square are normal numbers, also when an approximation makes
+// the square a little too small.
 auto needs_care(auto x) {
     constexpr auto LEAST = std::numeric_limits<typename decltype(x)::element>::min();
-    return outside(x, LEAST, 1 / LEAST);
+    return outside(x, LEAST, 1 / (2 * LEAST));
 }
 
 // Zeros, and subnormals that count as such, come back as they are.

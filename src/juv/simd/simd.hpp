@@ -4,7 +4,7 @@
 //   vf  16 floats     vi  16 32-bit integers    mf  a bit for each of 16 lanes
 //
 // A number stands for a vector of that number. There are two backends with the same results, bit for bit: 512-bit
-// registers, and plain C++ for machines without them and for tools that do not know them.
+// registers, and pairs of 256-bit ones for machines without them and for tools that do not know them.
 //
 //   + - * /                      rounded once each; the compiler never joins them; -a turns the sign bit
 //   fma(a, b, c)                 a b + c, rounded once; fms: a b - c; fnma: c - a b

@@ -42,13 +42,16 @@ inline JuvXprec* juv_atan2l(JuvXprec* result, const JuvXprec* y, const JuvXprec*
     keep.settle(*result);
     return result;
 }
+// A result may take the place of x.
 inline void juv_sincosl(const JuvXprec* x, JuvXprec* sine, JuvXprec* cosine) {
-    juv_sinl(sine, x);
-    juv_cosl(cosine, x);
+    const JuvXprec argument = *x;
+    juv_sinl(sine, &argument);
+    juv_cosl(cosine, &argument);
 }
 inline void juv_sinhcoshl(const JuvXprec* x, JuvXprec* sine, JuvXprec* cosine) {
-    juv_sinhl(sine, x);
-    juv_coshl(cosine, x);
+    const JuvXprec argument = *x;
+    juv_sinhl(sine, &argument);
+    juv_coshl(cosine, &argument);
 }
 
 inline double juv_fabs(double x) { return std::fabs(x); }
