@@ -1,8 +1,5 @@
-// The tangent, a quotient of two polynomials:
-//
-//   tan r = r (1 + w p(w)) / (1 + w q(w))      w = r^2
-//
-// A quarter turn further on they change places, with a minus sign.
+// The tangent, r over r / tan r, which is a polynomial in w = r^2: 1 - w/3 - ... A quarter turn further on the two
+// change places, with a minus sign.
 #include "frame/dispatch.hpp"
 #include "juv/kernel.hpp"
 #include "juv/trig/sine.hpp"
@@ -10,49 +7,51 @@
 namespace juv {
 namespace {
 
-// q, from coefficient FROM on, of the Pade approximant of an order, and p to suit it.
-template <class T, int ORDER, int FROM = 0>
-constexpr auto DENOMINATOR = table<T, ORDER / 2 - FROM>([](int k) {
-    quad c = (k + FROM) % 2 ? 1 : -1;
-    for (int j = 0; j < 2 * (k + FROM) + 2; ++j) c *= 2 * quad(ORDER - j) / ((2 * ORDER - j) * (j + 1));
-    return c;
-});
-template <class T, int ORDER>
-constexpr auto NUMERATOR = fit<T, (ORDER - 1) / 2, TIMES_X>(0, 0.786 * 0.786, [](quad w) {
-    quad q = 0;
-    for (int k = ORDER / 2; k-- > 0;) q = q * w + DENOMINATOR<T, ORDER>[k];
-    return (tangent_ratio(-w) * (1 + w * q) - 1) / w;
-});
+constexpr double LIMIT = 0.786 * 0.786;  // of w, a little more than (pi/4)^2
+
+// What r / tan r is more than 1 + FIRST w, divided by w.
+template <class T> constexpr T FIRST = T(-1) / 3;
+template <class T, int TERMS>
+constexpr auto MORE = fit<T, TERMS, TIMES_X>(0, LIMIT,
+                                             [](quad w) { return (1 / tangent_ratio(-w) - 1) / w - FIRST<T>; });
 
 constexpr auto tangent = []<class V>(const Angle<V>& x) {
     using T = typename V::element;
-    constexpr int ORDER = sizeof(T) == 8 ? 9 : 5;
-    // The numerator r + a and the denominator b + c.
-    const V one = T(1), q = DENOMINATOR<T, ORDER>[0], r = x.r, w = r * r, b = fma(w, q, one);
-    const V p = fma(w, horner(NUMERATOR<T, ORDER>, w), V(std::numeric_limits<T>::min()));  // keeps the sign of a zero
-    const V a = fms(r, p, x.excess * fma(w, V(T(0.7)), one));
-    const V lost = fma(fms(r, r, w), q, fma(w, q, one - b));  // by rounding w and b
-    const V c = fma(w, w * horner(DENOMINATOR<T, ORDER, 1>, w), lost);
+    const V one = T(1), first = FIRST<T>, r = x.r, w = r * r, w_low = fnma(r + r, x.excess, fms(r, r, w));
+    // r / tan r = b + c
+    const V b = fma(w, first, one), lost = fma(w_low, first, fma(w, first, one - b));
+    const V c = fma(w, horner(MORE < T, sizeof(T) == 8 ? 9 : 4 >, w), lost);
     const auto pole = odd(x.quarters);
-    const V n = select(pole, -b, r), n_more = select(pole, -c, a), d = select(pole, r, b), d_more = select(pole, a, c);
+    const V n = select(pole, -b, r), n_more = select(pole, -c, -x.excess);
+    const V d = select(pole, r, b), d_more = select(pole, -x.excess, c);
+    // The quotient, corrected by what the division and the small parts leave.
     const V inverse = one / (d + d_more), y = (n + n_more) * inverse;
     return fnma(fma(y, d_more, fms(y, d, n) - n_more), inverse, y);
 };
-template <int ORDER>
+
+// Both parts of the fraction times 1 - POLE w, which takes the nearest pole out of r / tan r: a third of the terms go.
+// POLE is 1/pi^2 but for what also removes the first term that is left out.
+template <int TERMS> constexpr quad POLE = (1 - quad(0.75) / (1 << 2 * TERMS)) / (PI * PI);
+template <class T, int TERMS>
+constexpr auto WITHOUT_POLE = fit<T, TERMS, TIMES_X>(0, LIMIT, [](quad w) {
+    return ((1 - w * T(POLE<TERMS>)) / tangent_ratio(-w) - 1) / w;
+});
+template <int TERMS>
 constexpr auto fast_tangent = []<class V>(auto quarters, V r, V w) {
-    const V a = odd_series(NUMERATOR<typename V::element, ORDER>, r, w);
-    const V b = fma(w, horner(DENOMINATOR<typename V::element, ORDER>, w), V(1));
+    using T = typename V::element;
+    const V a = odd_series(std::array{T(-POLE<TERMS>)}, r, w);
+    const V b = fma(w, horner(WITHOUT_POLE<T, TERMS>, w), V(T(1)));
     const auto pole = odd(quarters);
     return select(pole, -b, a) / select(pole, a, b);
 };
 
 }  // namespace
 
-JUV_KERNELS(sTan, 1.65f, 3.136f, 1.43f, kernel<fast<fast_tangent<5>>, far<tangent>, infinite, "vsTan">,
+JUV_KERNELS(sTan, 1.65f, 3.136f, 1.43f, kernel<fast<fast_tangent<3>>, far<tangent>, infinite, "vsTan">,
             kernel<near<tangent>, far<tangent>, infinite, "vsTan">,
-            kernel<fast<fast_tangent<3>, true>, far<tangent>, infinite, "vsTan">)
-JUV_KERNELS(dTan, 3.231f, 4.795f, 3.06f, kernel<fast<fast_tangent<8>>, far<tangent>, infinite, "vdTan">,
+            kernel<fast<fast_tangent<1>, true>, far<tangent>, infinite, "vsTan">)
+JUV_KERNELS(dTan, 3.231f, 4.795f, 3.06f, kernel<fast<fast_tangent<6>>, far<tangent>, infinite, "vdTan">,
             kernel<near<tangent>, far<tangent>, infinite, "vdTan">,
-            kernel<fast<fast_tangent<5>, true>, far<tangent>, infinite, "vdTan">)
+            kernel<fast<fast_tangent<3>, true>, far<tangent>, infinite, "vdTan">)
 
 }  // namespace juv
