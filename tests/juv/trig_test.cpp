@@ -136,4 +136,34 @@ TEST(Trig, SpecialValues) {
     check_special("vsSinCos", std::vector{_juvsCosine, _juvsCosine_21, _juvsCosine_11}, even_rows<float>());
 }
 
+TEST(Trig, FlushedSubnormals) {
+    _juvSetMode(JUV_FLUSH_DENORMALS_ON);
+    const Rows sines = {{{-SUBNORMAL}, -0.0, 0}}, cosines = {{{-SUBNORMAL}, 1, 0}};
+    check_special("vdSin", std::vector{_juvdSin, _juvdSin_50, _juvdSin_26, _juvdTan, _juvdSine}, sines);
+    check_special("vdCos", std::vector{_juvdCos, _juvdCosine}, cosines);
+    _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
+}
+
+// One report covers both results, and each can be replaced, also where the sines take the arguments' place.
+TEST(Trig, CallbackReplacesBothResults) {
+    JuvErrorCallBack callers = _juvSetErrorCallBack([](JuvErrorContext* c) {
+        c->res1 = c->index;
+        c->res2 = -c->index;
+        return 0;
+    });
+    for (auto f : {_juvdSinCos, _juvdSinCos_50, _juvdSinCos_26}) {
+        std::vector<double> sine(40, 1e300), cosine(40);
+        sine[3] = sine[17] = sine[38] = INF;
+        f(40, sine.data(), sine.data(), cosine.data());
+        for (int i : {3, 17, 38}) {
+            EXPECT_EQ(sine[i], i);
+            EXPECT_EQ(cosine[i], -i);
+        }
+        EXPECT_NEAR(sine[4], std::sin(1e300), 1e-7);
+        EXPECT_NEAR(cosine[39], std::cos(1e300), 1e-7);
+    }
+    _juvSetErrorCallBack(callers);
+    _juvClearErrStatus();
+}
+
 }  // namespace

@@ -17,10 +17,11 @@ constexpr auto MORE = fit<T, TERMS, TIMES_X>(0, LIMIT,
 
 constexpr auto tangent = []<class V>(const Angle<V>& x) {
     using T = typename V::element;
+    constexpr int TERMS = sizeof(T) == 8 ? 9 : 4;
+    // w in two parts, and r / tan r = b + c.
     const V one = T(1), first = FIRST<T>, r = x.r, w = r * r, w_low = fnma(r + r, x.excess, fms(r, r, w));
-    // r / tan r = b + c
     const V b = fma(w, first, one), lost = fma(w_low, first, fma(w, first, one - b));
-    const V c = fma(w, horner(MORE < T, sizeof(T) == 8 ? 9 : 4 >, w), lost);
+    const V c = fma(w, horner(MORE<T, TERMS>, w), lost);
     const auto pole = odd(x.quarters);
     const V n = select(pole, -b, r), n_more = select(pole, -c, -x.excess);
     const V d = select(pole, r, b), d_more = select(pole, -x.excess, c);
