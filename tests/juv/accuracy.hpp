@@ -62,25 +62,26 @@ template <class T> double error_in_ulp(T result, mpfr_srcptr exact) {
     return error;
 }
 
-// Checks one entry. `reference` is a function of the MPFR library, or a lambda with the same parameters.
+// An entry's worst error for given arguments. `reference` is a function of the MPFR library, or a lambda with the same
+// parameters.
+struct Worst {
+    double ulp = 0;
+    int where = 0;
+};
 template <class T, class F, class Reference>
-void check(const std::string& name, F* f, Reference reference, Ranges ranges, double promise) {
+Worst worst_error(F* f, Reference reference, const std::vector<T>& x, const std::vector<T>& y) {
     constexpr bool ONE_ARGUMENT = std::is_same_v<F, void(std::int32_t, const T*, T*)>;
-    constexpr int N = 20000;
-    std::mt19937_64 random(1);
-    std::vector<T> x(N), y(N), r(N);
-    for (T& element : x) element = draw<T>(random, ranges.x);
-    for (T& element : y) element = draw<T>(random, ranges.y);
+    const int n = int(x.size());
+    std::vector<T> r(n);
     if constexpr (ONE_ARGUMENT)
-        f(N, x.data(), r.data());
+        f(n, x.data(), r.data());
     else
-        f(N, x.data(), y.data(), r.data());
+        f(n, x.data(), y.data(), r.data());
 
     mpfr_t a, b, exact;
     mpfr_inits2(200, a, b, exact, nullptr);
-    double worst = 0;
-    int where = 0;
-    for (int i = 0; i < N; ++i) {
+    Worst worst;
+    for (int i = 0; i < n; ++i) {
         mpfr_set_d(a, x[i], MPFR_RNDN);
         mpfr_set_d(b, y[i], MPFR_RNDN);
         if constexpr (ONE_ARGUMENT)
@@ -88,14 +89,27 @@ void check(const std::string& name, F* f, Reference reference, Ranges ranges, do
         else
             reference(exact, a, b, MPFR_RNDN);
         const double error = error_in_ulp(r[i], exact);
-        if (!(error <= worst)) worst = error, where = i;
+        if (!(error <= worst.ulp)) worst = {error, i};
     }
     mpfr_clears(a, b, exact, nullptr);
+    return worst;
+}
+
+// Checks one entry on random arguments.
+template <class T, class F, class Reference>
+void check(const std::string& name, F* f, Reference reference, Ranges ranges, double promise) {
+    constexpr int N = 20000;
+    std::mt19937_64 random(1);
+    std::vector<T> x(N), y(N);
+    for (T& element : x) element = draw<T>(random, ranges.x);
+    for (T& element : y) element = draw<T>(random, ranges.y);
+    const Worst worst = worst_error(f, reference, x, y);
     char report[200];
     std::snprintf(report, sizeof report, "%-10s x from %g to %g, y from %g to %g: %.4g ulp at %a, %a", name.c_str(),
-                  ranges.x.low, ranges.x.high, ranges.y.low, ranges.y.high, worst, double(x[where]), double(y[where]));
+                  ranges.x.low, ranges.x.high, ranges.y.low, ranges.y.high, worst.ulp, double(x[worst.where]),
+                  double(y[worst.where]));
     std::puts(report);
-    EXPECT_LE(worst, promise) << report;
+    EXPECT_LE(worst.ulp, promise) << report;
 }
 
 template <class T, class F, class Reference>

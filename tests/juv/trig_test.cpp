@@ -49,6 +49,62 @@ TEST(Trig, Accuracy) {
     CHECK_SINGLE(Tan, mpfr_tan, SINGLE_RANGES);
 }
 
+// Numbers close to multiples of pi/2, where all but the last digits of the reduction cancel. For each exponent Euclid's
+// algorithm finds significands that come ever closer.
+template <class T> std::vector<T> near_quarter_turns() {
+    constexpr int DIGITS = std::numeric_limits<T>::digits;
+    std::vector<T> found;
+    mpfr_t turns;
+    mpfr_init2(turns, 1300);
+    for (int exponent = 2 - DIGITS; exponent <= std::numeric_limits<T>::max_exponent - DIGITS; ++exponent) {
+        mpfr_const_pi(turns, MPFR_RNDN);
+        mpfr_ui_div(turns, 2, turns, MPFR_RNDN);
+        mpfr_mul_2si(turns, turns, exponent, MPFR_RNDN);
+        mpfr_frac(turns, turns, MPFR_RNDN);
+        // Significands, and by how much they miss a whole number of quarter turns.
+        double x = 1, last_x = 0;
+        __float128 miss = 0, last_miss = -1;
+        for (int i = 0; i < 3; ++i) {
+            const double part = mpfr_get_d(turns, MPFR_RNDN);
+            miss += part;
+            mpfr_sub_d(turns, turns, part, MPFR_RNDN);
+        }
+        for (;;) {
+            const double times = std::floor(double(-last_miss / miss)), next = last_x + times * x;
+            if (next >= std::ldexp(1, DIGITS)) break;
+            last_miss = std::exchange(miss, last_miss + times * miss);
+            last_x = std::exchange(x, next);
+            found.push_back(T(std::ldexp(x, exponent)));
+        }
+    }
+    mpfr_clear(turns);
+    return found;
+}
+
+template <class T, class F, class Reference>
+void check_near_quarter_turns(const char* name, F* ha, F* la, F* ep, Reference reference) {
+    static const std::vector<T> x = near_quarter_turns<T>();
+    const std::pair<F*, double> entries[] = {{ha, accuracy::HA}, {la, accuracy::LA}, {ep, accuracy::EP<T>}};
+    for (auto [f, promise] : entries) {
+        const accuracy::Worst worst = accuracy::worst_error(f, reference, x, x);
+        std::printf("%s near quarter turns: %.4g ulp at %a\n", name, worst.ulp, double(x[worst.where]));
+        EXPECT_LE(worst.ulp, promise) << name << " of " << x[worst.where];
+    }
+}
+
+TEST(Trig, NearQuarterTurns) {
+    check_near_quarter_turns<double>("dSin", _juvdSin, _juvdSin_50, _juvdSin_26, mpfr_sin);
+    check_near_quarter_turns<double>("dCos", _juvdCos, _juvdCos_50, _juvdCos_26, mpfr_cos);
+    check_near_quarter_turns<double>("dSine", _juvdSine, _juvdSine_50, _juvdSine_26, mpfr_sin);
+    check_near_quarter_turns<double>("dCosine", _juvdCosine, _juvdCosine_50, _juvdCosine_26, mpfr_cos);
+    check_near_quarter_turns<double>("dTan", _juvdTan, _juvdTan_50, _juvdTan_26, mpfr_tan);
+    check_near_quarter_turns<float>("sSin", _juvsSin, _juvsSin_21, _juvsSin_11, mpfr_sin);
+    check_near_quarter_turns<float>("sCos", _juvsCos, _juvsCos_21, _juvsCos_11, mpfr_cos);
+    check_near_quarter_turns<float>("sSine", _juvsSine, _juvsSine_21, _juvsSine_11, mpfr_sin);
+    check_near_quarter_turns<float>("sCosine", _juvsCosine, _juvsCosine_21, _juvsCosine_11, mpfr_cos);
+    check_near_quarter_turns<float>("sTan", _juvsTan, _juvsTan_21, _juvsTan_11, mpfr_tan);
+}
+
 template <class T> std::vector<special::Row<T>> odd_rows() {
     using L = std::numeric_limits<T>;
     return {{{0}, 0, 0},
@@ -78,6 +134,36 @@ TEST(Trig, SpecialValues) {
     check_special("vsSinCos", std::vector{_juvsSine, _juvsSine_21, _juvsSine_11}, odd_rows<float>());
     check_special("vsCos", std::vector{_juvsCos}, even_rows<float>());
     check_special("vsSinCos", std::vector{_juvsCosine, _juvsCosine_21, _juvsCosine_11}, even_rows<float>());
+}
+
+TEST(Trig, FlushedSubnormals) {
+    _juvSetMode(JUV_FLUSH_DENORMALS_ON);
+    const Rows sines = {{{-SUBNORMAL}, -0.0, 0}}, cosines = {{{-SUBNORMAL}, 1, 0}};
+    check_special("vdSin", std::vector{_juvdSin, _juvdSin_50, _juvdSin_26, _juvdTan, _juvdSine}, sines);
+    check_special("vdCos", std::vector{_juvdCos, _juvdCosine}, cosines);
+    _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
+}
+
+// One report covers both results, and each can be replaced, also where the sines take the arguments' place.
+TEST(Trig, CallbackReplacesBothResults) {
+    JuvErrorCallBack callers = _juvSetErrorCallBack([](JuvErrorContext* c) {
+        c->res1 = c->index;
+        c->res2 = -c->index;
+        return 0;
+    });
+    for (auto f : {_juvdSinCos, _juvdSinCos_50, _juvdSinCos_26}) {
+        std::vector<double> sine(40, 1e300), cosine(40);
+        sine[3] = sine[17] = sine[38] = INF;
+        f(40, sine.data(), sine.data(), cosine.data());
+        for (int i : {3, 17, 38}) {
+            EXPECT_EQ(sine[i], i);
+            EXPECT_EQ(cosine[i], -i);
+        }
+        EXPECT_NEAR(sine[4], std::sin(1e300), 1e-7);
+        EXPECT_NEAR(cosine[39], std::cos(1e300), 1e-7);
+    }
+    _juvSetErrorCallBack(callers);
+    _juvClearErrStatus();
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 #pragma once
 #include <cstdint>
 
+#include "juv/math/table.hpp"
+
 namespace juv {
 
 // A positive number to base 2^32, with one digit before the point and N - 1 after it.
@@ -16,12 +18,13 @@ template <int N> struct Digits {
         }
         for (int i = N; i-- > 0; carry >>= 32) digit[i] = std::uint32_t(carry += std::uint64_t(digit[i]) * factor);
     }
-    // `count` binary digits as a whole number. Number 31 is the last one before the point, and there are zeros before
-    // 0.
-    constexpr std::int64_t bits(int first, int count) const {
-        std::int64_t n = 0;
-        for (int i = first; i < first + count; ++i) n = 2 * n + (i < 0 ? 0 : digit[i / 32] >> (31 - i % 32) & 1);
-        return n;
+    // The part of the number that `count` of its binary digits make. Digit 31 is the last one before the point, and
+    // there are zeros before digit 0.
+    constexpr quad part(int first, int count) const {
+        quad sum = 0;
+        for (int i = first; i < first + count; ++i) sum = 2 * sum + (i < 0 ? 0 : digit[i / 32] >> (31 - i % 32) & 1);
+        for (int i = 31; i < first + count - 1; ++i) sum /= 2;
+        return sum;
     }
 };
 
