@@ -1,4 +1,5 @@
-// Cubic cells from the slopes at their ends, and the slopes at the two ends of a spline.
+// Cubic cells from the slopes at their ends, and the slopes at the two ends of a spline. Lengths enter as proportions
+// only: a product of two of them may be too small for a number.
 #pragma once
 #include "df/construct/construction.hpp"
 #include "df/views.hpp"
@@ -8,9 +9,11 @@ namespace df {
 // The cubic through the values at both ends of a cell with the given slopes there; `chord` is the slope between them.
 template <class T> struct Cubic {
     T quadratic, cubic;
-    Cubic(T chord, T left_slope, T right_slope, T inverse_width)
-        : quadratic((3 * chord - (2 * left_slope + right_slope)) * inverse_width),
-          cubic((left_slope + right_slope - 2 * chord) * (inverse_width * inverse_width)) {}
+    Cubic(T chord, T left_slope, T right_slope, T inverse_width) {
+        const T left = left_slope - chord, bend = left + (right_slope - chord);
+        quadratic = -(left + bend) * inverse_width;
+        cubic = bend * inverse_width * inverse_width;
+    }
 };
 
 // The coefficients of `count` cells, brought together from the arrays in which they were computed.
@@ -22,6 +25,12 @@ void store_cells(int count, const T* value, const T* slope, const T* quadratic, 
         c[4 * i + 2] = quadratic[i];
         c[4 * i + 3] = cubic[i];
     }
+}
+
+// The slope, at the site between two cells, of the parabola through it and its neighbours.
+template <class T> T parabola_slope(T left_width, T left_chord, T right_width, T right_chord) {
+    const T inverse = 1 / (left_width + right_width);
+    return right_width * inverse * left_chord + left_width * inverse * right_chord;
 }
 
 // The surroundings of an end, seen from it: the two nearest cells, and the slope at the site between them.
@@ -39,9 +48,9 @@ template <class T> T end_slope(End<T> end, EndCells<T> c) {
             return T(1.5) * c.chord - T(0.5) * c.next_slope + c.outward * T(0.25) * c.width * end.value;
         case Condition::not_a_knot: {
             // The cubic of the end cell, continued, passes through the third site.
-            const T both = c.width + c.next_width;
-            const T parabola_slope = (c.width * c.next_chord + c.next_width * c.chord) / both;
-            return (c.width * parabola_slope + 2 * c.next_width * c.chord - both * c.next_slope) / c.next_width;
+            const T ratio = c.width / c.next_width;
+            const T parabola = parabola_slope(c.width, c.chord, c.next_width, c.next_chord);
+            return ratio * (parabola - c.next_slope) + 2 * c.chord - c.next_slope;
         }
         default:
             return (3 * c.chord - c.next_chord) / 2;  // the slopes go on as they went
