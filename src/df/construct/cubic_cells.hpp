@@ -1,29 +1,33 @@
 // Cubic cells from the slopes at their ends, and the slopes at the two ends of a spline. Lengths enter as proportions
 // only: a product of two of them may be too small for a number.
 #pragma once
+#include <algorithm>
+
 #include "df/construct/construction.hpp"
 #include "df/views.hpp"
 
 namespace df {
 
-// The cubic through the values at both ends of a cell with the given slopes there; `chord` is the slope between them.
-template <class T> struct Cubic {
-    T quadratic, cubic;
-    Cubic(T chord, T left_slope, T right_slope, T inverse_width) {
-        const T left = left_slope - chord, bend = left + (right_slope - chord);
-        quadratic = -(left + bend) * inverse_width;
-        cubic = bend * inverse_width * inverse_width;
-    }
-};
-
-// The coefficients of `count` cells, brought together from the arrays in which they were computed.
-template <class T>
-void store_cells(int count, const T* value, const T* slope, const T* quadratic, const T* cubic, T* c) {
-    for (int i = 0; i < count; ++i) {
-        c[4 * i] = value[i];
-        c[4 * i + 1] = slope[i];
-        c[4 * i + 2] = quadratic[i];
-        c[4 * i + 3] = cubic[i];
+// The coefficients of `count` cubics through the values at both ends of their cells, with the given slopes there. They
+// are computed in arrays of their own first, in vectors, and then brought together.
+template <class T> void store_cells(int count, const T* value, const T* slope, const T* inverse_width, T* c) {
+    constexpr int BLOCK = 64;
+    T quadratic[BLOCK], cubic[BLOCK];
+    for (int start = 0; start < count; start += BLOCK) {
+        const int size = std::min(BLOCK, count - start);
+        for (int i = 0; i < size; ++i) {
+            const T inverse = inverse_width[i], chord = (value[i + 1] - value[i]) * inverse;
+            const T rise = chord - slope[i], bend = (slope[i + 1] - chord) - rise;
+            quadratic[i] = (rise - bend) * inverse;
+            cubic[i] = bend * inverse * inverse;
+        }
+        for (int i = 0; i < size; ++i) {
+            c[4 * i] = value[i];
+            c[4 * i + 1] = slope[i];
+            c[4 * i + 2] = quadratic[i];
+            c[4 * i + 3] = cubic[i];
+        }
+        value += size, slope += size, inverse_width += size, c += 4 * size;
     }
 }
 

@@ -95,7 +95,7 @@ template <class Kind, class T> class LocalCubic {
     // to the site at its left.
     void compute(std::int64_t first, int count) const {
         constexpr int SIZE = BLOCK + 4;
-        T value[SIZE + 1], width[SIZE], inverse[SIZE], chord[SIZE], slope[SIZE], quadratic[SIZE], cubic[SIZE];
+        T value[SIZE + 1], width[SIZE], inverse[SIZE], chord[SIZE], slope[SIZE];
         const std::int64_t origin = first - 2;
         const int begin = int(std::max<std::int64_t>(0, -origin));
         const int end = int(std::min<std::int64_t>(count + 4, x.cells() - origin));
@@ -116,12 +116,7 @@ template <class Kind, class T> class LocalCubic {
         if (at_left_end) slope[2] = left_end;
         if (at_right_end) slope[count + 2] = right_end;
 
-        for (int k = 2; k < count + 2; ++k) {
-            const Cubic<T> cell(chord[k], slope[k], slope[k + 1], inverse[k]);
-            quadratic[k] = cell.quadratic;
-            cubic[k] = cell.cubic;
-        }
-        store_cells(count, value + 2, slope + 2, quadratic + 2, cubic + 2, coefficients + 4 * first);
+        store_cells(count, value + 2, slope + 2, inverse + 2, coefficients + 4 * first);
     }
 };
 
