@@ -36,9 +36,9 @@ template <class T> class SlopeSystem {
     T corner_factor = 0;
 
   public:
-    static std::int64_t memory(std::int64_t sites) { return Tridiagonal<T>::memory(sites) + sites; }
+    static constexpr int NUMBERS = Tridiagonal<T>::NUMBERS + 1;  // of memory for each site
     SlopeSystem(const Partition<T>& x, const Ends<T>& ends, T* memory)
-        : x(x), ends(ends), matrix(x.sites, memory), corners(memory + matrix.memory(x.sites)) {}
+        : x(x), ends(ends), matrix(x.sites, memory), corners(memory + matrix.NUMBERS * x.sites) {}
 
     // False when there is no unique solution.
     bool factor() {

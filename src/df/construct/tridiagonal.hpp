@@ -8,13 +8,13 @@
 
 namespace df {
 
-// Row i reads lower[i] x[i - 1] + x[i] + upper[i] x[i + 1] = b[i]. The memory is the caller's.
+// Row i reads lower[i] x[i - 1] + x[i] + upper[i] x[i + 1] = b[i]. The memory, NUMBERS for each row, is the caller's.
 template <class T> class Tridiagonal {
   public:
     const std::int64_t rows;
     T *const lower, *const upper;
 
-    static constexpr std::int64_t memory(std::int64_t rows) { return 2 * rows; }
+    static constexpr int NUMBERS = 2;
     Tridiagonal(std::int64_t rows, T* memory) : rows(rows), lower(memory), upper(memory + rows) {}
 
     // Divides the rows by their pivots. False when there is no unique solution.
