@@ -11,7 +11,7 @@ using Construct = std::int32_t (*)(DFTask*, std::int64_t, std::int64_t, const Th
 
 void construct(benchmark::State& state, Construct f, int order, std::int64_t bc_type, int functions, int N = 2000) {
     std::vector<double> x(N), y(N * functions), ic(N, 0.1), c(N * functions * order), bc(2);
-    for (int i = 0; i < N; ++i) x[i] = i + i * 19 % 11 * 0.05;
+    for (int i = 0; i < N; ++i) x[i] = i + i * 7919 % 11 * 0.05;
     for (std::size_t i = 0; i < y.size(); ++i) y[i] = std::sin(0.37 * double(i));
     DFTask* task;
     wex_df_kernel_dNewTask1D(&task, N, x.data(), 0, functions, y.data(), 0, 0);

@@ -184,9 +184,10 @@ TEST_F(TaskTest, ImpossibleSizes) {
     EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_NX, INT64_MAX), DF_NO_MEMORY);
     EXPECT_EQ(integer(DF_ORDER), 4);
     EXPECT_EQ(integer(DF_NX), 4);
-    // Half of it may still be told, but the memory that a construction needs is not there.
+    // Coefficients that would just fit leave no room for what a construction needs.
     EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_XHINT, DF_UNIFORM_PARTITION), DF_OK);
-    EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_NX, INT64_MAX / 128), DF_OK);
+    EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_NY, 1), DF_OK);
+    EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_NX, INT64_MAX / 32), DF_OK);
     EXPECT_EQ(wex_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, nullptr), DF_NO_MEMORY);
 }
 

@@ -64,8 +64,10 @@ template <int W, class T> class Group {
         const std::int64_t cells = x.cells();
         const bool periodic = system.ends.periodic();
         T width[BLOCK], inverse[BLOCK], room[BLOCK + 1];
-        T rows[W * ROW] = {};          // three times the chords; those of idle columns stay 0
-        T chords[(ROW + 1) * W] = {};  // the same in columns, behind those of the cell before the block
+        T rows[W * ROW];          // three times the chords; those of idle columns stay 0
+        T chords[(ROW + 1) * W];  // the same in columns, behind those of the cell before the block
+        if (count < W) std::fill_n(rows, W * ROW, T(0));
+        std::fill_n(chords, W, T(0));
         for (int k = 0; k < count && periodic; ++k) {
             chords[k] = (values(k)[cells] - values(k)[cells - 1]) * (3 * x.inverse_width(cells - 1));
         }
