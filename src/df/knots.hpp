@@ -17,11 +17,12 @@ template <class T> class Knots {
           ic(static_cast<const T*>(task.ic)),
           uniform((task.ic_type & DF_IC_UNIFORM_KNOTS) == DF_IC_UNIFORM_KNOTS) {}
 
-    // The knot between the sites i - 1 and i, 1 <= i < nx: listed, on a grid from ic[0] to ic[1], or halfway.
+    // The knot between the sites i - 1 and i, 1 <= i < nx: listed, on a grid from ic[0] to ic[1], or halfway. A grid of
+    // one knot is ic[1].
     T operator[](std::int64_t i) const {
         if (!ic) return T(0.5) * (x[i - 1] + x[i]);
         if (!uniform) return ic[i];
-        return i == 1 ? ic[0] : i == x.sites - 1 ? ic[1] : ic[0] + T(i - 1) * ((ic[1] - ic[0]) / T(x.sites - 2));
+        return i == x.sites - 1 ? ic[1] : ic[0] + T(i - 1) * ((ic[1] - ic[0]) / T(x.sites - 2));
     }
 
     // Whether each knot lies between its sites, and a list begins and ends with the partition. For a uniform partition

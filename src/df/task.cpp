@@ -10,27 +10,35 @@
 namespace df {
 namespace {
 
-// Where each function's data begin, as seen from those of the first one.
+// How the data of all functions are stored: `count` arrays of `places` times `elements` numbers.
 struct PointerLayout {
-    std::int64_t count;   // pointers
-    std::int64_t stride;  // elements from one function to the next
-    bool apart;           // the caller gives the others one by one
+    std::int64_t count, places, elements;
+    bool apart;  // the caller gives all arrays but the first one by one
+
+    // From one array to the next, in bytes. False when so much data cannot lie in memory.
+    bool step(const DFTask& task, std::int64_t& bytes) const {
+        std::int64_t all;
+        return !__builtin_mul_overflow(places, elements, &bytes) &&
+               !__builtin_mul_overflow(bytes, std::int64_t(element_size(task)), &bytes) &&
+               !__builtin_mul_overflow(bytes, apart ? 1 : count, &all);
+    }
 };
 PointerLayout value_layout(const DFTask& task) {
-    return {values_by_site(task) ? 1 : task.ny, task.nx, task.yhint == DF_VALUES_APART};
+    const bool by_site = values_by_site(task);
+    return {by_site ? 1 : task.ny, task.nx, by_site ? task.ny : 1, task.yhint == DF_VALUES_APART};
 }
 PointerLayout coefficient_layout(const DFTask& task, std::int64_t hint) {
-    const std::int64_t pieces = task.type == 1 ? task.nx : task.nx - 1;
-    return {task.ny, pieces * task.order, (hint & DF_VALUES_APART) != 0};
+    return {task.ny, task.type == 1 ? task.nx : task.nx - 1, task.order, (hint & DF_VALUES_APART) != 0};
 }
 
-// A new array of such pointers, or null when there is no memory. It keeps the first function's also for a task without
-// functions.
+// A new array of pointers to them, or null when there is no memory. It keeps the first function's also for a task
+// without functions.
 void** new_pointers(const DFTask& task, PointerLayout layout, const void* first) {
+    std::int64_t step;
+    if (!layout.step(task, step)) return nullptr;
     const std::int64_t count = std::max<std::int64_t>(layout.count, 1);
     auto pointers = wex::allocate<void*>(count);
     if (!pointers) return nullptr;
-    const std::int64_t step = layout.stride * std::int64_t(element_size(task));
     auto start = static_cast<char*>(const_cast<void*>(first));
     for (std::int64_t i = 0; i < count; ++i) pointers[i] = i > 0 && layout.apart ? nullptr : start + i * step;
     return pointers;
@@ -118,6 +126,18 @@ DFStatus edit_functions(DFTask& task, std::int64_t DFTask::*field, std::int64_t 
     wex_serv_deallocate(std::exchange(task.y, const_cast<const void**>(y)));
     if (coefficients != task.coefficients) wex_serv_deallocate(std::exchange(task.coefficients, coefficients));
     return DF_OK;
+}
+
+// Sizes that the functions' data cannot have are refused; the pointers stay those of the sizes before.
+DFStatus edit_size(DFTask& task, std::int64_t DFTask::*field, std::int64_t value) {
+    const std::int64_t old = std::exchange(task.*field, value);
+    std::int64_t step;
+    if ((!task.y || value_layout(task).step(task, step)) &&
+        (!task.coefficients || coefficient_layout(task, task.coefficient_hint).step(task, step))) {
+        return DF_OK;
+    }
+    task.*field = old;
+    return DF_NO_MEMORY;
 }
 
 // An integer parameter: its field, and the status for a value that it cannot take.
@@ -229,6 +249,7 @@ std::int32_t wex_df_kernel_iEditVal(DFTask* task, std::int64_t id, std::int64_t 
     if (!parameter) return DF_BAD_ID;
     if (!parameter->accepts(value)) return parameter->refusal;
     if (id == DF_NY || id == DF_YHINT) return edit_functions(*task, parameter->field, value);
+    if (id == DF_NX || id == DF_ORDER) return edit_size(*task, parameter->field, value);
     task->*parameter->field = value;
     return DF_OK;
 }

@@ -176,6 +176,9 @@ TYPED_TEST(Construction, QuadraticKnots) {
     const std::vector<T> two =
         Spline<T>{QUADRATIC, {0, 1}, {{0, 1}}, 12, 1, DF_IC_KNOTS, DF_NO_HINT, {0, 0}, {}}.build(0, nullptr);
     EXPECT_EQ(two, (std::vector<T>{0, 0, 2, 1, 0, -2}));
+    // The only knot of a grid between two sites is its last one.
+    const Spline<T> grid{QUADRATIC, {0, 1}, {{0, 1}}, 12, 1, DF_IC_UNIFORM_KNOTS, 0, {0, 0}, {T(0.25), T(0.5)}};
+    EXPECT_EQ(grid.build(0, nullptr), two);
 
     spline.ic_type = DF_IC_KNOTS;
     for (T bad : {T(0), T(1), T(NAN)}) {
@@ -245,12 +248,15 @@ TYPED_TEST(Construction, Statuses) {
         {QUADRATIC, 5, 0, 3, 1, 64, true, 8, DF_BAD_BC_TYPE},
     };
     for (const Case& k : CASES) {
-        Task task;
-        ASSERT_EQ(Entries<T>::new_task(&task.task, k.sites, x.data(), 0, 2, y.data(), k.yhint, 0), DF_OK);
-        ASSERT_EQ(Entries<T>::edit_spline(task, k.order, k.type, k.bc_type, k.bc ? bc.data() : nullptr, k.ic_type,
-                                          k.ic_type ? ic.data() : nullptr, c.data(), 0),
-                  DF_OK);
-        EXPECT_EQ(CONSTRUCT<T>[k.kind](task, 0, 0, nullptr), k.status) << "case " << &k - CASES;
+        for (int functions : {1, 2}) {
+            Task task;
+            ASSERT_EQ(Entries<T>::new_task(&task.task, k.sites, x.data(), 0, functions, y.data(), k.yhint, 0), DF_OK);
+            ASSERT_EQ(Entries<T>::edit_spline(task, k.order, k.type, k.bc_type, k.bc ? bc.data() : nullptr, k.ic_type,
+                                              k.ic_type ? ic.data() : nullptr, c.data(), 0),
+                      DF_OK);
+            EXPECT_EQ(CONSTRUCT<T>[k.kind](task, 0, 0, nullptr), k.status)
+                << "case " << &k - CASES << ", functions " << functions;
+        }
     }
 
     for (auto construct : CONSTRUCT<T>) EXPECT_EQ(construct(nullptr, 0, 0, nullptr), DF_NULL_TASK);

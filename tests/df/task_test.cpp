@@ -169,6 +169,28 @@ TEST_F(TaskTest, BadPointersAndIndices) {
     EXPECT_EQ(wex_df_kernel_dQueryPtr(task, DF_X, nullptr), DF_NO_RESULT);
 }
 
+// No memory holds so many sites or coefficients.
+TEST_F(TaskTest, ImpossibleSizes) {
+    constexpr std::int64_t ORDER = std::int64_t(1) << 62;
+    Task huge;
+    for (std::int64_t yhint : {DF_VALUES_BY_FUNCTION, DF_VALUES_BY_SITE, DF_VALUES_APART}) {
+        EXPECT_EQ(wex_df_kernel_dNewTask1D(&huge.task, INT64_MAX, X, DF_UNIFORM_PARTITION, 1, Y, yhint, 0),
+                  DF_NO_MEMORY);
+        EXPECT_EQ(huge.task, nullptr);
+    }
+    EXPECT_EQ(wex_df_kernel_dEditPPSpline1D(task, ORDER, 0, 2, nullptr, 0, nullptr, c, 0), DF_NO_MEMORY);
+    EXPECT_EQ(wex_df_kernel_dEditPPSpline1D(task, 4, 0, 2, nullptr, 0, nullptr, c, 0), DF_OK);
+    EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_ORDER, ORDER), DF_NO_MEMORY);
+    EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_NX, INT64_MAX), DF_NO_MEMORY);
+    EXPECT_EQ(integer(DF_ORDER), 4);
+    EXPECT_EQ(integer(DF_NX), 4);
+    // Coefficients that would just fit leave no room for what a construction needs.
+    EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_XHINT, DF_UNIFORM_PARTITION), DF_OK);
+    EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_NY, 1), DF_OK);
+    EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_NX, INT64_MAX / 32), DF_OK);
+    EXPECT_EQ(wex_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, nullptr), DF_NO_MEMORY);
+}
+
 TEST_F(TaskTest, EditsWithoutMemory) {
     ASSERT_EQ(wex_df_kernel_dEditPPSpline1D(task, 4, 0, 2, nullptr, 0, nullptr, c, 0), DF_OK);
     for (int allowed = 0; allowed < 2; ++allowed) {  // the task stays as it was
@@ -180,11 +202,8 @@ TEST_F(TaskTest, EditsWithoutMemory) {
     allocations_left = INT64_MAX;
     EXPECT_EQ(wex_df_kernel_iEditVal(task, DF_NY, std::int64_t(1) << 61), DF_NO_MEMORY);  // 2^64 bytes of pointers
     EXPECT_EQ(integer(DF_NY), 3);
-    for (int allowed = 0; allowed < 3; ++allowed) {
-        allocations_left = allowed;
-        EXPECT_EQ(wex_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, nullptr), DF_NO_MEMORY);
-    }
     allocations_left = 0;
+    EXPECT_EQ(wex_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, nullptr), DF_NO_MEMORY);
     double y[12];
     EXPECT_EQ(wex_df_kernel_dEditPtr(task, DF_Y, y), DF_NO_MEMORY);
     void* result;

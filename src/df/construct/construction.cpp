@@ -14,13 +14,11 @@ bool complete(const void* const* pointers, std::int64_t count) {
     return true;
 }
 
-// Values to read and room for `needed` coefficients a cell. Functions whose coefficients follow one another must not
-// overlap.
+// Values to read and room for `needed` coefficients a cell.
 DFStatus check_storage(const DFTask& task, std::int64_t needed) {
     if (!complete(task.y, values_by_site(task) ? 1 : task.ny)) return DF_BAD_Y;
     if (!complete(task.coefficients, task.ny)) return DF_BAD_COEFFICIENTS;
-    const bool contiguous = task.ny > 1 && !(task.coefficient_hint & DF_VALUES_APART);
-    return contiguous && task.order < needed ? DF_BAD_ORDER : DF_OK;
+    return task.order < needed ? DF_BAD_ORDER : DF_OK;
 }
 
 // A derivative given at each end.

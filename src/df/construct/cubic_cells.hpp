@@ -1,27 +1,40 @@
-// Cubic cells from the slopes at their ends, and the slopes at the two ends of a spline.
+// Cubic cells from the slopes at their ends, and the slopes at the two ends of a spline. Lengths enter as proportions
+// only: a product of two of them may be too small for a number.
 #pragma once
+#include <algorithm>
+
 #include "df/construct/construction.hpp"
 #include "df/views.hpp"
 
 namespace df {
 
-// The cubic through the values at both ends of a cell with the given slopes there; `chord` is the slope between them.
-template <class T> struct Cubic {
-    T quadratic, cubic;
-    Cubic(T chord, T left_slope, T right_slope, T inverse_width)
-        : quadratic((3 * chord - (2 * left_slope + right_slope)) * inverse_width),
-          cubic((left_slope + right_slope - 2 * chord) * (inverse_width * inverse_width)) {}
-};
-
-// The coefficients of `count` cells, brought together from the arrays in which they were computed.
-template <class T>
-void store_cells(int count, const T* value, const T* slope, const T* quadratic, const T* cubic, T* c) {
-    for (int i = 0; i < count; ++i) {
-        c[4 * i] = value[i];
-        c[4 * i + 1] = slope[i];
-        c[4 * i + 2] = quadratic[i];
-        c[4 * i + 3] = cubic[i];
+// The coefficients of `count` cubics through the values at both ends of their cells, with the given slopes there. They
+// are computed in arrays of their own first, in vectors, and then brought together.
+template <class T> void store_cells(int count, const T* value, const T* slope, const T* inverse_width, T* c) {
+    constexpr int BLOCK = 64;
+    T quadratic[BLOCK], cubic[BLOCK];
+    for (int start = 0; start < count; start += BLOCK) {
+        const int size = std::min(BLOCK, count - start);
+        for (int i = 0; i < size; ++i) {
+            const T inverse = inverse_width[i], chord = (value[i + 1] - value[i]) * inverse;
+            const T rise = chord - slope[i], bend = (slope[i + 1] - chord) - rise;
+            quadratic[i] = (rise - bend) * inverse;
+            cubic[i] = bend * inverse * inverse;
+        }
+        for (int i = 0; i < size; ++i) {
+            c[4 * i] = value[i];
+            c[4 * i + 1] = slope[i];
+            c[4 * i + 2] = quadratic[i];
+            c[4 * i + 3] = cubic[i];
+        }
+        value += size, slope += size, inverse_width += size, c += 4 * size;
     }
+}
+
+// The slope, at the site between two cells, of the parabola through it and its neighbours.
+template <class T> T parabola_slope(T left_width, T left_chord, T right_width, T right_chord) {
+    const T inverse = 1 / (left_width + right_width);
+    return right_width * inverse * left_chord + left_width * inverse * right_chord;
 }
 
 // The surroundings of an end, seen from it: the two nearest cells, and the slope at the site between them.
@@ -39,9 +52,9 @@ template <class T> T end_slope(End<T> end, EndCells<T> c) {
             return T(1.5) * c.chord - T(0.5) * c.next_slope + c.outward * T(0.25) * c.width * end.value;
         case Condition::not_a_knot: {
             // The cubic of the end cell, continued, passes through the third site.
-            const T both = c.width + c.next_width;
-            const T parabola_slope = (c.width * c.next_chord + c.next_width * c.chord) / both;
-            return (c.width * parabola_slope + 2 * c.next_width * c.chord - both * c.next_slope) / c.next_width;
+            const T ratio = c.width / c.next_width;
+            const T parabola = parabola_slope(c.width, c.chord, c.next_width, c.next_chord);
+            return ratio * (parabola - c.next_slope) + 2 * c.chord - c.next_slope;
         }
         default:
             return (3 * c.chord - c.next_chord) / 2;  // the slopes go on as they went

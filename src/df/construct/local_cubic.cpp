@@ -18,7 +18,7 @@ template <class T> struct Around {
 // The slope of the parabola through the site and its neighbours.
 struct Bessel {
     template <class T> static T slope(const Around<T>& a) {
-        return (a.right_width * a.left + a.left_width * a.right) / (a.left_width + a.right_width);
+        return parabola_slope(a.left_width, a.left, a.right_width, a.right);
     }
 };
 
@@ -28,7 +28,7 @@ struct Hyman {
     template <class T> static T slope(const Around<T>& a) {
         const T parabola = Bessel::slope(a), flatter = std::min(std::abs(a.left), std::abs(a.right));
         const T limited = std::copysign(std::min(3 * flatter, std::abs(parabola)), parabola);
-        return a.left * a.right <= 0 ? T(0) : limited;
+        return std::min(a.left, a.right) <= 0 && std::max(a.left, a.right) >= 0 ? T(0) : limited;
     }
 };
 
@@ -37,7 +37,7 @@ struct Akima {
     template <class T> static T slope(const Around<T>& a) {
         constexpr T NO_CHANGE = sizeof(T) == 8 ? T(1e-10) : T(1e-6);
         const T left = std::abs(a.far_right - a.right), right = std::abs(a.left - a.far_left);
-        const T weighted = (left * a.left + right * a.right) / (left + right);
+        const T inverse = 1 / (left + right), weighted = left * inverse * a.left + right * inverse * a.right;
         return left + right < NO_CHANGE ? (a.left + a.right) / 2 : weighted;
     }
 };
@@ -95,7 +95,7 @@ template <class Kind, class T> class LocalCubic {
     // to the site at its left.
     void compute(std::int64_t first, int count) const {
         constexpr int SIZE = BLOCK + 4;
-        T value[SIZE + 1], width[SIZE], inverse[SIZE], chord[SIZE], slope[SIZE], quadratic[SIZE], cubic[SIZE];
+        T value[SIZE + 1], width[SIZE], inverse[SIZE], chord[SIZE], slope[SIZE];
         const std::int64_t origin = first - 2;
         const int begin = int(std::max<std::int64_t>(0, -origin));
         const int end = int(std::min<std::int64_t>(count + 4, x.cells() - origin));
@@ -116,12 +116,7 @@ template <class Kind, class T> class LocalCubic {
         if (at_left_end) slope[2] = left_end;
         if (at_right_end) slope[count + 2] = right_end;
 
-        for (int k = 2; k < count + 2; ++k) {
-            const Cubic<T> cell(chord[k], slope[k], slope[k + 1], inverse[k]);
-            quadratic[k] = cell.quadratic;
-            cubic[k] = cell.cubic;
-        }
-        store_cells(count, value + 2, slope + 2, quadratic + 2, cubic + 2, coefficients + 4 * first);
+        store_cells(count, value + 2, slope + 2, inverse + 2, coefficients + 4 * first);
     }
 };
 
