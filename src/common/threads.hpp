@@ -1,0 +1,50 @@
+// Work shared out to the caller's threads.
+#pragma once
+#include <wex/threads.h>
+
+#include <algorithm>
+#include <atomic>
+#include <memory>
+
+namespace wex {
+
+// How many of the caller's threads may work on `items` items, at least 1.
+inline std::int64_t thread_count(const ThreadServices* services, std::int64_t items) {
+    return services ? std::clamp<std::int64_t>(services->max_threads(), 1, std::max<std::int64_t>(items, 1)) : 1;
+}
+
+// Calls work(item, worker) for every item from 0 to items - 1, on `threads` threads; two calls at the same time have
+// different workers.
+template <class Work>
+void for_each_item(const ThreadServices* services, std::int64_t items, std::int64_t threads, const Work& work) {
+    if (threads <= 1) {
+        for (std::int64_t item = 0; item < items; ++item) work(item, std::int64_t(0));
+        return;
+    }
+    auto body = [](std::int64_t item, std::int64_t worker, std::int64_t, void* context) {
+        (*static_cast<const Work*>(context))(item, worker);
+    };
+    services->parallel_for(items, threads, const_cast<Work*>(std::addressof(work)), body);
+}
+
+// Cuts `n` sites or pairs of limits into blocks and calls work(first, count) for each, on several threads when there
+// are many. Returns the first negative status, or else that of the last block. After a failure blocks under way are
+// finished, new ones are not begun.
+template <class Work>
+std::int32_t run_blocks(const ThreadServices* services, std::int64_t n, std::int64_t block, const Work& work) {
+    constexpr std::int64_t WORTH_THREADS = 4096;
+    const std::int64_t blocks = (n + block - 1) / block;
+    std::atomic<std::int32_t> failure = 0, last = 0;
+    for_each_item(services, blocks, n >= WORTH_THREADS ? thread_count(services, blocks) : 1,
+                  [&](std::int64_t item, std::int64_t) {
+                      if (failure) return;
+                      const std::int32_t status = work(item * block, std::min(block, n - item * block));
+                      if (status < 0)
+                          failure = status;
+                      else if (item == blocks - 1)
+                          last = status;
+                  });
+    return failure ? failure : last;
+}
+
+}  // namespace wex
