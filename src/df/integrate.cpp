@@ -55,9 +55,10 @@ std::int32_t Request<T>::find(Search<T> search, const Sites<T>& sites, std::int3
                               std::int64_t count, Limits<T>& limits) const {
     std::int32_t final[BLOCK];
     search.callback_aux = &which;
-    sites.take(first, count, limits.value);
+    for (std::int64_t i = 0; i < count; ++i) limits.value[i] = sites[first + i];
     const std::int32_t status = search(count, limits.value, limits.cell, final);
-    return status < 0 ? status : spline.find_pieces(count, limits.value, limits.cell, limits.piece);
+    std::copy_n(limits.cell, count, limits.piece);
+    return status < 0 ? status : spline.find_pieces(count, limits.value, limits.piece);
 }
 
 // Integrates all functions from `low` to `high`, part by part. `values` has room for what a callback returns, `status`

@@ -78,13 +78,13 @@ template <class T> class Spline {
                 return own;
         }
     }
-    // The pieces of n sites, or DF_NOT_A_SITE if one has none.
-    DFStatus find_pieces(std::int64_t n, const T* site, const std::int64_t* cell, std::int64_t* found) const {
+    // Turns the cells of n sites into their pieces, or returns DF_NOT_A_SITE if one has none.
+    DFStatus find_pieces(std::int64_t n, const T* site, std::int64_t* found) const {
         if (kind == SplineClass::polynomial) {  // the same as below, in vectors
-            for (std::int64_t i = 0; i < n; ++i) found[i] = std::clamp<std::int64_t>(cell[i], 1, x.cells()) - 1;
+            for (std::int64_t i = 0; i < n; ++i) found[i] = std::clamp<std::int64_t>(found[i], 1, x.cells()) - 1;
             return DF_OK;
         }
-        for (std::int64_t i = 0; i < n; ++i) found[i] = piece(site[i], cell[i]);
+        for (std::int64_t i = 0; i < n; ++i) found[i] = piece(site[i], found[i]);
         return std::any_of(found, found + n, [](std::int64_t p) { return p < 0; }) ? DF_NOT_A_SITE : DF_OK;
     }
     // Where a piece after the first one begins.
