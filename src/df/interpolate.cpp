@@ -9,7 +9,7 @@ namespace df {
 namespace {
 
 constexpr int BLOCK = SEARCH_BLOCK;  // sites; a callback sees no more of them at once
-constexpr int LONG_BLOCK = 2048;     // in which the coefficients of one of many functions are read from the cache
+constexpr int LONG_BLOCK = 4096;     // in which the coefficients of one of many functions are read from the cache
 
 // Where the results go: the distances in the array from one function, site and derivative to the next.
 struct Layout {
@@ -70,6 +70,7 @@ class Orders {
 template <class T> struct Group {
     std::int64_t count;
     const T* site;
+    T* room;                     // for a number a site; may be that of the sites
     std::int64_t* piece;         // at first the cell
     const std::int64_t* listed;  // their places in the request, if they don't follow each other
     std::int64_t first;
@@ -137,26 +138,23 @@ template <class T> DFStatus Request<T>::evaluate_spline(const Group<T>& group) c
         if (orders.count != 1) return DF_BAD_LOOKUP_ORDERS;
         if (orders.lowest != 0) return DF_LOOKUP_WITHOUT_VALUE;
     }
-    T distance[LONG_BLOCK], value[LONG_BLOCK];
+    T* const distance = group.room;
     const std::int64_t n = group.count, *piece = group.piece;
     for (std::int64_t i = 0; i < n; ++i) distance[i] = group.site[i] - spline.x[piece[i]];
     for (std::int64_t f = 0; f < functions; ++f) {
         const auto pieces = spline.pieces(f);
         orders.each([&](std::int64_t k, std::int64_t order_wanted) {
+            T* const r = result(f, k);
             with_constant_order(spline.order, [&](auto order) {
                 auto fill = [&](auto m) {
-                    for (std::int64_t i = 0; i < n; ++i) value[i] = derivative(pieces[piece[i]], order, m, distance[i]);
+                    for (std::int64_t i = 0; i < n; ++i)
+                        r[group.place(i) * layout.site] = derivative(pieces[piece[i]], order, m, distance[i]);
                 };
                 if (order_wanted == 0)
                     fill(std::integral_constant<std::int64_t, 0>());  // the value, which nearly all want
                 else
                     fill(order_wanted);
             });
-            T* r = result(f, k);
-            if (layout.site == 1 && !group.listed)
-                std::copy_n(value, n, r + group.first);
-            else
-                for (std::int64_t i = 0; i < n; ++i) r[group.place(i) * layout.site] = value[i];
         });
     }
     return DF_OK;
@@ -190,7 +188,7 @@ template <class T> std::int32_t Request<T>::evaluate(const Group<T>& group, Call
 template <class T> std::int32_t Request<T>::whole(std::int64_t first, std::int64_t count) const {
     T room[LONG_BLOCK];
     std::int64_t piece[LONG_BLOCK];
-    const Group<T> all{count, sites.take(first, count, room), piece, nullptr, first};
+    const Group<T> all{count, sites.take(first, count, room), room, piece, nullptr, first};
     const std::int32_t status = find_cells(all);
     return status < 0 ? status : evaluate(all, {});
 }
@@ -202,7 +200,7 @@ template <class T> std::int32_t Request<T>::split(std::int64_t first, std::int64
         T site[BLOCK];
         std::int64_t piece[BLOCK], place[BLOCK];
         void add(T s, std::int64_t p) { site[count] = s, place[count++] = p; }
-        Group<T> group() { return {count, site, piece, place, 0}; }
+        Group<T> group() { return {count, site, site, piece, place, 0}; }
     };
     Part before, within, beyond;
     for (std::int64_t i = first; i < first + count; ++i) {
