@@ -108,14 +108,13 @@ template <class T> bool Request<T>::long_intervals() const {
     const std::int64_t worth = (2 * spline.x.cells() + 8 * pairs) / STEP;
     std::int64_t cells = 0;
     for (std::int64_t next = 0; next < pairs && cells <= worth;) {
-        T left[BLOCK], right[BLOCK];
-        std::int64_t from[BLOCK], to[BLOCK], count = 0;
-        for (; next < pairs && count < BLOCK; next += STEP, ++count) {
-            left[count] = left_limits[next], right[count] = right_limits[next];
+        T limits[2 * BLOCK];
+        std::int64_t found[2 * BLOCK], count = 0;
+        for (; next < pairs && count < 2 * BLOCK; next += STEP) {
+            limits[count++] = left_limits[next], limits[count++] = right_limits[next];
         }
-        left_search.find(count, left, from);
-        right_search.find(count, right, to);
-        for (std::int64_t i = 0; i < count; ++i) cells += std::abs(to[i] - from[i]);
+        left_search.find(count, limits, found);
+        for (std::int64_t i = 0; i < count; i += 2) cells += std::abs(found[i + 1] - found[i]);
     }
     return cells > worth;
 }
