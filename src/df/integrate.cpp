@@ -27,11 +27,7 @@ template <class T> struct Limits {
     T value[BLOCK];
     std::int64_t cell[BLOCK], piece[BLOCK];
     Limit<T> operator[](std::int64_t i) const { return {value[i], cell[i], piece[i]}; }
-};
-
-template <class T> struct Interval {
-    Limit<T> low, high;
-    T sign;  // -1 when the limits are reversed
+    void set(std::int64_t i, const Limit<T>& l) { value[i] = l.value, cell[i] = l.cell, piece[i] = l.piece; }
 };
 
 template <class T> struct Request {
@@ -58,9 +54,10 @@ template <class T> struct Request {
     std::int32_t block(const Part& part, std::int64_t first, std::int64_t count) const;
     std::int32_t find(Search<T> search, const Sites<T>& sites, std::int32_t which, std::int64_t first,
                       std::int64_t count, Limits<T>& limits) const;
-    void integrate(const Part& part, std::int64_t function, std::int64_t n, const Interval<T>* intervals, T* r,
-                   std::int64_t stride) const;
-    void integrate_parts(const Part& part, Interval<T> interval, T* values, T* r, std::int32_t& status) const;
+    void integrate(const Part& part, std::int64_t function, std::int64_t n, const Limits<T>& left,
+                   const Limits<T>& right, T* r, std::int64_t stride) const;
+    void integrate_parts(const Part& part, Limit<T> low, Limit<T> high, T sign, T* values, T* r,
+                         std::int32_t& status) const;
 };
 
 // `which` tells a search callback whose limits it gets: 0 for the left, 1 for the right ones.
@@ -75,17 +72,21 @@ std::int32_t Request<T>::find(Search<T> search, const Sites<T>& sites, std::int3
     return status < 0 ? status : spline.find_pieces(count, limits.value, limits.piece);
 }
 
-// Integrates one function over n intervals by its spline. The results are `stride` elements apart.
+// Integrates one function over n intervals by its spline, also from right to left. The results are `stride` elements
+// apart.
 template <class T>
 [[gnu::flatten]] void Request<T>::integrate(const Part& part, std::int64_t function, std::int64_t n,
-                                            const Interval<T>* intervals, T* r, std::int64_t stride) const {
+                                            const Limits<T>& left, const Limits<T>& right, T* r,
+                                            std::int64_t stride) const {
     const auto pieces = spline.pieces(function);
     with_constant_order(spline.order, [&](auto order) {
         auto fill = [&](const auto& whole_pieces) {
             for (std::int64_t i = 0; i < n; ++i) {
-                const auto& [low, high, sign] = intervals[i];
-                r[i * stride] =
-                    sign * spline.integral(pieces, order, low.value, low.piece, high.value, high.piece, whole_pieces);
+                const bool reversed = !(right.value[i] >= left.value[i]);
+                const Limits<T>&low = reversed ? right : left, &high = reversed ? left : right;
+                const T integral = spline.integral(pieces, order, low.value[i], low.piece[i], high.value[i],
+                                                   high.piece[i], whole_pieces);
+                r[i * stride] = reversed ? -integral : integral;
             }
         };
         if (part.nodes) {
@@ -142,7 +143,7 @@ template <class T> std::int32_t Request<T>::run(const ThreadServices* services) 
         return run_blocks(services, pairs, BLOCK,
                           [&](std::int64_t first, std::int64_t count) { return block(part, first, count); });
     };
-    constexpr std::int64_t FEW_PAIRS = 16, FEW_CELLS = 64, MOST_NODES = 1 << 23;
+    constexpr std::int64_t FEW_PAIRS = 32, FEW_CELLS = 64, MOST_NODES = 1 << 23;
     const Part all{0, functions, nullptr};
     if (pairs < FEW_PAIRS || spline.x.cells() < FEW_CELLS || functions < 1 || inside.function || !long_intervals()) {
         return integrate_all(all);
@@ -165,8 +166,8 @@ template <class T> std::int32_t Request<T>::run(const ThreadServices* services) 
 // Integrates all functions from `low` to `high`, part by part. `values` has room for what a callback returns, `status`
 // becomes that of the last callback.
 template <class T>
-void Request<T>::integrate_parts(const Part& part, Interval<T> interval, T* values, T* r, std::int32_t& status) const {
-    auto& [low, high, sign] = interval;
+void Request<T>::integrate_parts(const Part& part, Limit<T> low, Limit<T> high, T sign, T* values, T* r,
+                                 std::int32_t& status) const {
     const T first = spline.x.first(), last = spline.x.last();
     for (std::int64_t f = 0; f < functions; ++f) r[f * function_stride] = 0;
 
@@ -177,11 +178,12 @@ void Request<T>::integrate_parts(const Part& part, Interval<T> interval, T* valu
             status = callback.function(&one, &from.cell, &from.value, &to.cell, &to.value, values, callback.parameters,
                                        nullptr);
         }
-        const Interval<T> own{from, to, 1};
+        Limits<T> left, right;
+        left.set(0, from), right.set(0, to);
         for (std::int64_t f = 0; f < functions; ++f) {
             T value = values[f];
-            if (!callback.function) integrate(part, f, 1, &own, &value, 1);
-            r[f * function_stride] += interval.sign * value;
+            if (!callback.function) integrate(part, f, 1, left, right, &value, 1);
+            r[f * function_stride] += sign * value;
         }
     };
     // A callback learns the cells of the whole interval's limits.
@@ -204,15 +206,10 @@ template <class T> std::int32_t Request<T>::block(const Part& part, std::int64_t
     status = find(right_search, right_limits, 1, first, count, right);
     if (status < 0) return status;
 
-    Interval<T> intervals[BLOCK];
-    for (std::int64_t i = 0; i < count; ++i) {
-        intervals[i] =
-            right.value[i] >= left.value[i] ? Interval<T>{left[i], right[i], 1} : Interval<T>{right[i], left[i], -1};
-    }
     T* r = results + first * pair_stride;
     if (!has_callbacks()) {
         for (std::int64_t f = part.first; f < part.first + part.count; ++f) {
-            integrate(part, f, count, intervals, r + f * function_stride, pair_stride);
+            integrate(part, f, count, left, right, r + f * function_stride, pair_stride);
         }
         return DF_OK;
     }
@@ -221,7 +218,9 @@ template <class T> std::int32_t Request<T>::block(const Part& part, std::int64_t
     std::fill_n(values.data(), functions, T(0));
     status = DF_OK;
     for (std::int64_t i = 0; i < count && status >= 0; ++i) {
-        integrate_parts(part, intervals[i], values.data(), r + i * pair_stride, status);
+        const bool reversed = !(right.value[i] >= left.value[i]);
+        integrate_parts(part, (reversed ? right : left)[i], (reversed ? left : right)[i], reversed ? -1 : 1,
+                        values.data(), r + i * pair_stride, status);
     }
     return status;
 }
