@@ -27,7 +27,7 @@ struct Spline {
         : c(c),
           x(c.cells + 1),
           y(1),
-          coefficients(std::size_t(c.cells) * 4 * c.functions),
+          coefficients(std::size_t(c.cells) * 4 * c.functions, 1.5),
           sites(c.sites),
           result(std::size_t(c.sites) * c.functions),
           cells(c.sites) {
@@ -35,7 +35,6 @@ struct Spline {
         std::mt19937 random(1);
         std::uniform_real_distribution<double> draw(0, c.cells);
         for (int i = 0; i <= c.cells; ++i) x[i] = uniform ? i : i + i * 7919LL % 11 * 0.05;
-        for (double& a : coefficients) a = draw(random);
         for (double& a : sites) a = draw(random);
         const int step = per_call();
         for (int i = 0; c.ascending && i < c.sites; i += step) std::sort(&sites[i], &sites[i] + step);

@@ -1,10 +1,10 @@
 // Integration of a task's functions between pairs of limits, block by block. The caller's callbacks may take over the
 // parts of an interval left of the partition, inside it or right of it.
 #include "common/scratch.hpp"
+#include "common/threads.hpp"
 #include "df/range_sums.hpp"
 #include "df/search.hpp"
 #include "df/spline.hpp"
-#include "df/threads.hpp"
 
 namespace df {
 namespace {
@@ -128,7 +128,7 @@ template <class T> void Request<T>::sum_up(const Part& part, const ThreadService
         const auto pieces = spline.pieces(part.first + f);
         with_constant_order(spline.order, [&](auto order) {
             numbers[0] = 0;  // no interval has a piece before the first one
-            run_blocks(services, count - 1, 1024, [&](std::int64_t first, std::int64_t n) {
+            wex::run_blocks(services, count - 1, 1024, [&](std::int64_t first, std::int64_t n) {
                 spline.integrate_pieces(pieces, order, first + 1, first + n + 1,
                                         [&](std::int64_t p, T integral) { numbers[p] = integral; });
                 return DF_OK;
@@ -140,8 +140,8 @@ template <class T> void Request<T>::sum_up(const Part& part, const ThreadService
 
 template <class T> std::int32_t Request<T>::run(const ThreadServices* services) const {
     auto integrate_all = [&](const Part& part) {
-        return run_blocks(services, pairs, BLOCK,
-                          [&](std::int64_t first, std::int64_t count) { return block(part, first, count); });
+        return wex::run_blocks(services, pairs, BLOCK,
+                               [&](std::int64_t first, std::int64_t count) { return block(part, first, count); });
     };
     constexpr std::int64_t FEW_PAIRS = 32, FEW_CELLS = 64, MOST_NODES = 1 << 23;
     const Part all{0, functions, nullptr};

@@ -1,9 +1,9 @@
 // Interpolation: values and derivatives of a task's functions at any sites, block by block. The caller's callbacks may
 // take the place of the spline left of the partition, inside it or right of it.
 #include "common/scratch.hpp"
+#include "common/threads.hpp"
 #include "df/search.hpp"
 #include "df/spline.hpp"
-#include "df/threads.hpp"
 
 namespace df {
 namespace {
@@ -264,9 +264,9 @@ std::int32_t interpolate(const DFTask* task, std::int64_t type, std::int64_t n, 
     const bool by_function = functions > 1 && layout.function > layout.site;
     const std::int64_t block = request.has_callbacks() || search.callback || !by_function
                                    ? BLOCK
-                                   : std::clamp<std::int64_t>(n / thread_count(services, n), BLOCK, LONG_BLOCK);
-    return run_blocks(services, n, block,
-                      [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
+                                   : std::clamp<std::int64_t>(n / wex::thread_count(services, n), BLOCK, LONG_BLOCK);
+    return wex::run_blocks(services, n, block,
+                           [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
 }
 
 }  // namespace

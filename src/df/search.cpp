@@ -50,12 +50,13 @@ std::int64_t walk(const T* x, std::int64_t nx, std::int64_t cell, std::int64_t n
 }
 
 // Walks if the sites ascend, as the caller said, and lie so close together that this is quicker than halving. Else
-// returns false.
+// returns false, also when a site is no number.
 template <class T> bool find_by_walking(const Search<T>& search, std::int64_t n, const T* sites, std::int64_t* cells) {
     const T *x = search.x, low = sites[0], high = sites[n - 1];
-    const std::int64_t nx = search.nx, most = 4 * n;                           // steps
-    if (!((high - low) / (x[nx - 1] - x[0]) * T(nx) < T(most))) return false;  // if the partition is about even
-    bool ascending = true;                                                     // not when a site is no number
+    const std::int64_t nx = search.nx, most = 4 * n;  // steps
+    // A guess, right for a partition that is about even, saves the search for the first site.
+    if (!((high - low) / (x[nx - 1] - x[0]) * T(nx) < T(most))) return false;
+    bool ascending = true;
     for (std::int64_t i = 1; i < n; ++i) ascending &= sites[i - 1] <= sites[i];
     if (!ascending) return false;
     const std::int64_t cell = std::upper_bound(x, x + nx, low) - x;

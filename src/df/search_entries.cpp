@@ -1,7 +1,7 @@
 // The exported searches: one that chooses its method by the task, and each method on its own.
 #include "common/scratch.hpp"
+#include "common/threads.hpp"
 #include "df/search.hpp"
-#include "df/threads.hpp"
 
 namespace df {
 namespace {
@@ -38,7 +38,7 @@ std::int32_t search_task(const DFTask* task, std::int64_t n, const T* site_array
     const Sites<T> sites(site_array, site_hint == DF_UNIFORM_SITES, n);  // here no other hint may stand beside it
     const Integers cells(cell_array, task->wide_integers);
     if (callback) return search_by_user(search, n, sites, cells);
-    return run_blocks(services, n, SEARCH_BLOCK, [&](std::int64_t first, std::int64_t count) {
+    return wex::run_blocks(services, n, SEARCH_BLOCK, [&](std::int64_t first, std::int64_t count) {
         T room[SEARCH_BLOCK];
         std::int64_t found[SEARCH_BLOCK];
         search.find(count, sites.take(first, count, room), found);
