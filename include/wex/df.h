@@ -196,7 +196,7 @@ typedef int32_t (*DFIntegrateCallback)(const int64_t* n, const int64_t* low_cell
 enum {
     /* Sites and limits (sitehint, llimhint, rlimhint): */
     DF_UNIFORM_SITES = 4, /* evenly spaced: only the first and the last are passed */
-    DF_SORTED_SITES = 64,
+    DF_SORTED_SITES = 64, /* ascending, which can save time; others are found all the same */
     /* What interpolation does with the cells beside the values (type): */
     DF_RETURN_CELLS = 2,
     DF_USE_CELLS = 4, /* takes them instead of searching */

@@ -1,9 +1,10 @@
 // Integration of a task's functions between pairs of limits, block by block. The caller's callbacks may take over the
 // parts of an interval left of the partition, inside it or right of it.
 #include "common/scratch.hpp"
+#include "common/threads.hpp"
+#include "df/range_sums.hpp"
 #include "df/search.hpp"
 #include "df/spline.hpp"
-#include "df/threads.hpp"
 
 namespace df {
 namespace {
@@ -26,11 +27,12 @@ template <class T> struct Limits {
     T value[BLOCK];
     std::int64_t cell[BLOCK], piece[BLOCK];
     Limit<T> operator[](std::int64_t i) const { return {value[i], cell[i], piece[i]}; }
+    void set(std::int64_t i, const Limit<T>& l) { value[i] = l.value, cell[i] = l.cell, piece[i] = l.piece; }
 };
 
 template <class T> struct Request {
     const Spline<T>& spline;
-    const std::int64_t functions;
+    const std::int64_t functions, pairs;
     const Search<T> left_search, right_search;
     const Sites<T> left_limits, right_limits;
     const Callback below, inside, above;
@@ -38,15 +40,24 @@ template <class T> struct Request {
     T* const results;
 
     bool has_callbacks() const { return below.function || inside.function || above.function; }
-    std::int32_t block(std::int64_t first, std::int64_t count) const;
+    std::int32_t run(const ThreadServices* services) const;
 
   private:
+    // Functions from number `first` on, and the sums of their integrals over whole pieces, if `nodes` is not null.
+    struct Part {
+        std::int64_t first, count;
+        double* nodes;
+    };
+    std::int64_t last_piece() const { return spline.piece(spline.x.last(), spline.x.sites); }
+    bool long_intervals() const;
+    void sum_up(const Part& part, const ThreadServices* services) const;
+    std::int32_t block(const Part& part, std::int64_t first, std::int64_t count) const;
     std::int32_t find(Search<T> search, const Sites<T>& sites, std::int32_t which, std::int64_t first,
                       std::int64_t count, Limits<T>& limits) const;
-    T integral(const typename Spline<T>::Pieces& pieces, const Limit<T>& low, const Limit<T>& high) const {
-        return spline.integral(pieces, low.value, low.piece, high.value, high.piece);
-    }
-    void integrate_parts(Limit<T> low, Limit<T> high, T sign, T* values, T* r, std::int32_t& status) const;
+    void integrate(const Part& part, std::int64_t function, std::int64_t n, const Limits<T>& left,
+                   const Limits<T>& right, T* r, std::int64_t stride) const;
+    void integrate_parts(const Part& part, Limit<T> low, Limit<T> high, T sign, T* values, T* r,
+                         std::int32_t& status) const;
 };
 
 // `which` tells a search callback whose limits it gets: 0 for the left, 1 for the right ones.
@@ -55,17 +66,109 @@ std::int32_t Request<T>::find(Search<T> search, const Sites<T>& sites, std::int3
                               std::int64_t count, Limits<T>& limits) const {
     std::int32_t final[BLOCK];
     search.callback_aux = &which;
-    sites.take(first, count, limits.value);
+    for (std::int64_t i = 0; i < count; ++i) limits.value[i] = sites[first + i];
     const std::int32_t status = search(count, limits.value, limits.cell, final);
-    return status < 0 ? status : spline.find_pieces(count, limits.value, limits.cell, limits.piece);
+    std::copy_n(limits.cell, count, limits.piece);
+    return status < 0 ? status : spline.find_pieces(count, limits.value, limits.piece);
+}
+
+// Integrates one function over n intervals by its spline, also from right to left. The results are `stride` elements
+// apart.
+template <class T>
+[[gnu::flatten]] void Request<T>::integrate(const Part& part, std::int64_t function, std::int64_t n,
+                                            const Limits<T>& left, const Limits<T>& right, T* r,
+                                            std::int64_t stride) const {
+    const auto pieces = spline.pieces(function);
+    with_constant_order(spline.order, [&](auto order) {
+        auto fill = [&](const auto& whole_pieces) {
+            for (std::int64_t i = 0; i < n; ++i) {
+                const bool reversed = !(right.value[i] >= left.value[i]);
+                const Limits<T>&low = reversed ? right : left, &high = reversed ? left : right;
+                const T integral = spline.integral(pieces, order, low.value[i], low.piece[i], high.value[i],
+                                                   high.piece[i], whole_pieces);
+                r[i * stride] = reversed ? -integral : integral;
+            }
+        };
+        if (part.nodes) {
+            const std::int64_t count = last_piece();
+            fill(RangeSums(part.nodes + (function - part.first) * RangeSums::nodes(count), count));
+        } else {
+            fill([&](std::int64_t first, std::int64_t last) {
+                double sum = 0;
+                spline.integrate_pieces(pieces, order, first, last, [&](std::int64_t, T integral) { sum += integral; });
+                return sum;
+            });
+        }
+    });
+}
+
+// Whether running through the pieces of all intervals takes longer than summing up all pieces first, and finding a sum
+// like running through 8 pieces. Some of the intervals tell.
+template <class T> bool Request<T>::long_intervals() const {
+    constexpr std::int64_t STEP = 13;
+    const std::int64_t worth = (2 * spline.x.cells() + 8 * pairs) / STEP;
+    std::int64_t cells = 0;
+    for (std::int64_t next = 0; next < pairs && cells <= worth;) {
+        T limits[2 * BLOCK];
+        std::int64_t found[2 * BLOCK], count = 0;
+        for (; next < pairs && count < 2 * BLOCK; next += STEP) {
+            limits[count++] = left_limits[next], limits[count++] = right_limits[next];
+        }
+        left_search.find(count, limits, found);
+        for (std::int64_t i = 0; i < count; i += 2) cells += std::abs(found[i + 1] - found[i]);
+    }
+    return cells > worth;
+}
+
+template <class T> void Request<T>::sum_up(const Part& part, const ThreadServices* services) const {
+    const std::int64_t count = last_piece();
+    for (std::int64_t f = 0; f < part.count; ++f) {
+        double* const nodes = part.nodes + f * RangeSums::nodes(count);
+        double* const numbers = nodes + count;
+        const auto pieces = spline.pieces(part.first + f);
+        with_constant_order(spline.order, [&](auto order) {
+            numbers[0] = 0;  // no interval has a piece before the first one
+            wex::run_blocks(services, count - 1, 1024, [&](std::int64_t first, std::int64_t n) {
+                spline.integrate_pieces(pieces, order, first + 1, first + n + 1,
+                                        [&](std::int64_t p, T integral) { numbers[p] = integral; });
+                return DF_OK;
+            });
+        });
+        RangeSums::add_up(nodes, count);
+    }
+}
+
+template <class T> std::int32_t Request<T>::run(const ThreadServices* services) const {
+    auto integrate_all = [&](const Part& part) {
+        return wex::run_blocks(services, pairs, BLOCK,
+                               [&](std::int64_t first, std::int64_t count) { return block(part, first, count); });
+    };
+    constexpr std::int64_t FEW_PAIRS = 32, FEW_CELLS = 64, MOST_NODES = 1 << 23;
+    const Part all{0, functions, nullptr};
+    if (pairs < FEW_PAIRS || spline.x.cells() < FEW_CELLS || functions < 1 || inside.function || !long_intervals()) {
+        return integrate_all(all);
+    }
+    // Callbacks compute all functions at once.
+    const std::int64_t size = RangeSums::nodes(last_piece());
+    const std::int64_t at_once =
+        has_callbacks() ? functions : std::clamp<std::int64_t>(MOST_NODES / size, 1, functions);
+    const wex::Scratch<double> nodes(at_once * size);
+    if (!nodes) return integrate_all(all);
+    std::int32_t status = DF_OK;
+    for (std::int64_t first = 0; first < functions && status >= 0; first += at_once) {
+        const Part part{first, std::min(at_once, functions - first), nodes.data()};
+        sum_up(part, services);
+        status = integrate_all(part);
+    }
+    return status;
 }
 
 // Integrates all functions from `low` to `high`, part by part. `values` has room for what a callback returns, `status`
 // becomes that of the last callback.
 template <class T>
-void Request<T>::integrate_parts(Limit<T> low, Limit<T> high, T sign, T* values, T* r, std::int32_t& status) const {
+void Request<T>::integrate_parts(const Part& part, Limit<T> low, Limit<T> high, T sign, T* values, T* r,
+                                 std::int32_t& status) const {
     const T first = spline.x.first(), last = spline.x.last();
-    const std::int64_t last_piece = spline.piece(last, spline.x.sites);
     for (std::int64_t f = 0; f < functions; ++f) r[f * function_stride] = 0;
 
     auto add = [&](Callback callback, Limit<T> from, Limit<T> to) {
@@ -75,45 +178,38 @@ void Request<T>::integrate_parts(Limit<T> low, Limit<T> high, T sign, T* values,
             status = callback.function(&one, &from.cell, &from.value, &to.cell, &to.value, values, callback.parameters,
                                        nullptr);
         }
+        Limits<T> left, right;
+        left.set(0, from), right.set(0, to);
         for (std::int64_t f = 0; f < functions; ++f) {
-            r[f * function_stride] += sign * (callback.function ? values[f] : integral(spline.pieces(f), from, to));
+            T value = values[f];
+            if (!callback.function) integrate(part, f, 1, left, right, &value, 1);
+            r[f * function_stride] += sign * value;
         }
     };
     // A callback learns the cells of the whole interval's limits.
     if (low.value < first) add(below, low, {std::min(high.value, first), low.cell, 0});
     if (high.value > last) {
         // A left-end step function goes on with the value of its last cell here, without callbacks with its last value.
-        const std::int64_t piece = last_piece - (spline.kind == SplineClass::step_left);
+        const std::int64_t piece = last_piece() - (spline.kind == SplineClass::step_left);
         add(above, {std::max(low.value, last), high.cell, piece}, {high.value, high.cell, piece});
     }
     if (high.value < first || low.value > last) return;
     if (low.value < first) low = {first, low.cell, 0};
-    if (high.value > last) high = {last, high.cell, last_piece};
+    if (high.value > last) high = {last, high.cell, last_piece()};
     add(inside, low, high);
 }
 
-template <class T> std::int32_t Request<T>::block(std::int64_t first, std::int64_t count) const {
+template <class T> std::int32_t Request<T>::block(const Part& part, std::int64_t first, std::int64_t count) const {
     Limits<T> left, right;
     std::int32_t status = find(left_search, left_limits, 0, first, count, left);
     if (status < 0) return status;
     status = find(right_search, right_limits, 1, first, count, right);
     if (status < 0) return status;
 
-    struct Interval {
-        Limit<T> low, high;
-        T sign;  // -1 when the limits are reversed
-    };
-    auto interval = [&](std::int64_t i) {
-        return right.value[i] >= left.value[i] ? Interval{left[i], right[i], 1} : Interval{right[i], left[i], -1};
-    };
     T* r = results + first * pair_stride;
     if (!has_callbacks()) {
-        for (std::int64_t f = 0; f < functions; ++f) {
-            const auto pieces = spline.pieces(f);
-            for (std::int64_t i = 0; i < count; ++i) {
-                const auto [low, high, sign] = interval(i);
-                r[f * function_stride + i * pair_stride] = sign * integral(pieces, low, high);
-            }
+        for (std::int64_t f = part.first; f < part.first + part.count; ++f) {
+            integrate(part, f, count, left, right, r + f * function_stride, pair_stride);
         }
         return DF_OK;
     }
@@ -122,8 +218,9 @@ template <class T> std::int32_t Request<T>::block(std::int64_t first, std::int64
     std::fill_n(values.data(), functions, T(0));
     status = DF_OK;
     for (std::int64_t i = 0; i < count && status >= 0; ++i) {
-        const auto [low, high, sign] = interval(i);
-        integrate_parts(low, high, sign, values.data(), r + i * pair_stride, status);
+        const bool reversed = !(right.value[i] >= left.value[i]);
+        integrate_parts(part, (reversed ? right : left)[i], (reversed ? left : right)[i], reversed ? -1 : 1,
+                        values.data(), r + i * pair_stride, status);
     }
     return status;
 }
@@ -156,6 +253,7 @@ std::int32_t integrate(const DFTask* task, std::int64_t n, const T* left, std::i
 
     const Request<T> request{.spline = spline,
                              .functions = task->ny,
+                             .pairs = n,
                              .left_search = left_search,
                              .right_search = right_search,
                              .left_limits = Sites<T>(left, left_hint & DF_UNIFORM_SITES, n),
@@ -166,8 +264,7 @@ std::int32_t integrate(const DFTask* task, std::int64_t n, const T* left, std::i
                              .function_stride = by_limits ? 1 : n,
                              .pair_stride = by_limits ? task->ny : 1,
                              .results = results};
-    return run_blocks(services, n, BLOCK,
-                      [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
+    return request.run(services);
 }
 
 }  // namespace

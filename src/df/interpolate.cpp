@@ -1,16 +1,15 @@
 // Interpolation: values and derivatives of a task's functions at any sites, block by block. The caller's callbacks may
 // take the place of the spline left of the partition, inside it or right of it.
-#include <numeric>
-
 #include "common/scratch.hpp"
+#include "common/threads.hpp"
 #include "df/search.hpp"
 #include "df/spline.hpp"
-#include "df/threads.hpp"
 
 namespace df {
 namespace {
 
-constexpr int BLOCK = SEARCH_BLOCK;  // sites
+constexpr int BLOCK = SEARCH_BLOCK;  // sites; a callback sees no more of them at once
+constexpr int LONG_BLOCK = 4096;     // in which the coefficients of one of many functions are read from the cache
 
 // Where the results go: the distances in the array from one function, site and derivative to the next.
 struct Layout {
@@ -43,34 +42,66 @@ struct Callback {
     void* parameters;
 };
 
+// The orders of the derivatives that the caller wants: those whose flag is set, or that of the value when none is.
+class Orders {
+    const Integers flags;
+    const std::int64_t flag_count;
+
+  public:
+    std::int64_t count = 0, lowest = 0;
+
+    Orders(const void* flag_array, bool wide, std::int64_t flag_count)
+        : flags(flag_array, wide), flag_count(flag_count) {
+        for (std::int64_t m = flag_count - 1; m >= 0; --m) {
+            if (flags[m]) ++count, lowest = m;
+        }
+        count = std::max<std::int64_t>(count, 1);
+    }
+    // Calls f(k, m) for wish number k, derivative m.
+    template <class F> void each(const F& f) const {
+        f(0, lowest);
+        for (std::int64_t k = 1, m = lowest + 1; k < count; ++m) {
+            if (flags[m]) f(k++, m);
+        }
+    }
+};
+
+// Sites that are treated alike.
+template <class T> struct Group {
+    std::int64_t count;
+    const T* site;
+    T* room;                     // for a number a site; may be that of the sites
+    std::int64_t* piece;         // at first the cell
+    const std::int64_t* listed;  // their places in the request, if they don't follow each other
+    std::int64_t first;
+
+    std::int64_t place(std::int64_t i) const { return listed ? listed[i] : first + i; }
+};
+
 template <class T> struct Request {
     const Spline<T>& spline;
     const Search<T> search;
     const Sites<T> sites;
     const Callback left, inside, right;
-    const std::int64_t functions, derivatives;
-    const std::int64_t* const orders;  // of the derivatives
+    const std::int64_t functions;
+    const Orders orders;  // of the derivatives
     const Layout layout;
     T* const results;
     const Integers cells;  // the caller's
     const bool uses_cells, returns_cells;
 
     bool has_callbacks() const { return left.function || inside.function || right.function; }
-    std::int32_t block(std::int64_t first, std::int64_t count) const;
+    std::int32_t block(std::int64_t first, std::int64_t count) const {
+        return has_callbacks() ? split(first, count) : whole(first, count);
+    }
 
   private:
-    // Sites of a block that are treated alike. `place` is a site's number in the whole request.
-    struct Group {
-        std::int64_t count = 0;
-        T site[BLOCK];
-        std::int64_t cell[BLOCK], piece[BLOCK], place[BLOCK];
-        void add(T s, std::int64_t p) { site[count] = s, place[count++] = p; }
-    };
-
-    std::int32_t find_cells(Group& group) const;
-    std::int32_t evaluate(Group& group, Callback callback) const;
-    DFStatus evaluate_spline(const Group& group) const;
-    std::int32_t call_back(const Group& group, Callback callback) const;
+    std::int32_t whole(std::int64_t first, std::int64_t count) const;
+    std::int32_t split(std::int64_t first, std::int64_t count) const;
+    std::int32_t find_cells(const Group<T>& group) const;
+    std::int32_t evaluate(const Group<T>& group, Callback callback) const;
+    DFStatus evaluate_spline(const Group<T>& group) const;
+    std::int32_t call_back(const Group<T>& group, Callback callback) const;
     T* result(std::int64_t function, std::int64_t derivative) const {
         return results + function * layout.function + derivative * layout.derivative;
     }
@@ -89,46 +120,49 @@ template <class T, class Order, class Derivative> T derivative(const T* c, Order
     return sum;
 }
 
-template <class T> std::int32_t Request<T>::find_cells(Group& group) const {
+template <class T> std::int32_t Request<T>::find_cells(const Group<T>& group) const {
     if (uses_cells) {
-        for (std::int64_t i = 0; i < group.count; ++i) group.cell[i] = cells[group.place[i]];
+        for (std::int64_t i = 0; i < group.count; ++i) group.piece[i] = cells[group.place(i)];
+        return DF_OK;
+    }
+    if (!search.callback) {
+        search.find(group.count, group.site, group.piece);
         return DF_OK;
     }
     std::int32_t final[BLOCK];
-    Search<T> own = search;
-    return own(group.count, group.site, group.cell, final);
+    return search(group.count, group.site, group.piece, final);
 }
 
-template <class T> DFStatus Request<T>::evaluate_spline(const Group& group) const {
+template <class T> DFStatus Request<T>::evaluate_spline(const Group<T>& group) const {
     if (spline.kind == SplineClass::lookup) {
-        if (derivatives != 1) return DF_BAD_LOOKUP_ORDERS;
-        if (orders[0] != 0) return DF_LOOKUP_WITHOUT_VALUE;
+        if (orders.count != 1) return DF_BAD_LOOKUP_ORDERS;
+        if (orders.lowest != 0) return DF_LOOKUP_WITHOUT_VALUE;
     }
-    T distance[BLOCK];
-    for (std::int64_t i = 0; i < group.count; ++i) distance[i] = group.site[i] - spline.x[group.piece[i]];
+    T* const distance = group.room;
+    const std::int64_t n = group.count, *piece = group.piece;
+    for (std::int64_t i = 0; i < n; ++i) distance[i] = group.site[i] - spline.x[piece[i]];
     for (std::int64_t f = 0; f < functions; ++f) {
         const auto pieces = spline.pieces(f);
-        for (std::int64_t k = 0; k < derivatives; ++k) {
-            T* r = result(f, k);
+        orders.each([&](std::int64_t k, std::int64_t order_wanted) {
+            T* const r = result(f, k);
             with_constant_order(spline.order, [&](auto order) {
                 auto fill = [&](auto m) {
-                    for (std::int64_t i = 0; i < group.count; ++i) {
-                        r[group.place[i] * layout.site] = derivative(pieces[group.piece[i]], order, m, distance[i]);
-                    }
+                    for (std::int64_t i = 0; i < n; ++i)
+                        r[group.place(i) * layout.site] = derivative(pieces[piece[i]], order, m, distance[i]);
                 };
-                if (orders[k] == 0)
+                if (order_wanted == 0)
                     fill(std::integral_constant<std::int64_t, 0>());  // the value, which nearly all want
                 else
-                    fill(orders[k]);
+                    fill(order_wanted);
             });
-        }
+        });
     }
     return DF_OK;
 }
 
 // The caller's values, brought from the order in which he writes them to their places.
-template <class T> std::int32_t Request<T>::call_back(const Group& group, Callback callback) const {
-    const wex::Scratch<T> values(functions * group.count * derivatives);
+template <class T> std::int32_t Request<T>::call_back(const Group<T>& group, Callback callback) const {
+    const wex::Scratch<T> values(functions * group.count * orders.count);
     if (!values) return DF_NO_MEMORY;
     std::int64_t count = group.count;
     const std::int32_t status =
@@ -136,58 +170,54 @@ template <class T> std::int32_t Request<T>::call_back(const Group& group, Callba
     const T* value = values.data();
     for (std::int64_t f = 0; f < functions; ++f) {
         for (std::int64_t i = 0; i < group.count; ++i) {
-            for (std::int64_t k = 0; k < derivatives; ++k) result(f, k)[group.place[i] * layout.site] = *value++;
+            for (std::int64_t k = 0; k < orders.count; ++k) result(f, k)[group.place(i) * layout.site] = *value++;
         }
     }
     return status;
 }
 
-template <class T> std::int32_t Request<T>::evaluate(Group& group, Callback callback) const {
+template <class T> std::int32_t Request<T>::evaluate(const Group<T>& group, Callback callback) const {
     if (returns_cells) {
-        for (std::int64_t i = 0; i < group.count; ++i) cells.set(group.place[i], group.cell[i]);
+        for (std::int64_t i = 0; i < group.count; ++i) cells.set(group.place(i), group.piece[i]);
     }
-    if (DFStatus status = spline.find_pieces(group.count, group.site, group.cell, group.piece)) return status;
+    if (DFStatus status = spline.find_pieces(group.count, group.site, group.piece)) return status;
     return callback.function ? call_back(group, callback) : evaluate_spline(group);
 }
 
-// Computes `count` sites from number `first` on. Returns the status of the last callback.
-template <class T> std::int32_t Request<T>::block(std::int64_t first, std::int64_t count) const {
-    Group all;
-    all.count = count;
-    sites.take(first, count, all.site);
-    std::iota(all.place, all.place + count, first);
-    if (!has_callbacks()) {
-        const std::int32_t status = find_cells(all);
-        return status < 0 ? status : evaluate(all, {});
-    }
-
-    // Outside the partition the cells are known without a search.
-    Group before, within, beyond;
-    for (std::int64_t i = 0; i < count; ++i) {
-        const T s = all.site[i];
-        (s < spline.x.first() ? before : s <= spline.x.last() ? within : beyond).add(s, all.place[i]);
-    }
-    std::fill_n(before.cell, before.count, 0);
-    std::fill_n(beyond.cell, beyond.count, spline.x.sites);
-    std::int32_t status = DF_OK;
-    if (before.count > 0) status = evaluate(before, left);
-    if (status >= 0 && within.count > 0) {
-        status = find_cells(within);
-        if (status >= 0) status = evaluate(within, inside);
-    }
-    if (status >= 0 && beyond.count > 0) status = evaluate(beyond, right);
-    return status;
+// Computes `count` sites from number `first` on by the spline alone.
+template <class T> std::int32_t Request<T>::whole(std::int64_t first, std::int64_t count) const {
+    T room[LONG_BLOCK];
+    std::int64_t piece[LONG_BLOCK];
+    const Group<T> all{count, sites.take(first, count, room), room, piece, nullptr, first};
+    const std::int32_t status = find_cells(all);
+    return status < 0 ? status : evaluate(all, {});
 }
 
-// Writes the orders of the derivatives that the caller wants, those whose flag is set, or that of the value when none
-// is. Returns their number.
-std::int64_t wanted_orders(std::int64_t flag_count, Integers flags, std::int64_t* orders) {
-    std::int64_t count = 0;
-    for (std::int64_t m = 0; m < flag_count; ++m) {
-        if (flags[m]) orders[count++] = m;
+// The same part by part, with callbacks. Returns the status of the last one.
+template <class T> std::int32_t Request<T>::split(std::int64_t first, std::int64_t count) const {
+    struct Part {
+        std::int64_t count = 0;
+        T site[BLOCK];
+        std::int64_t piece[BLOCK], place[BLOCK];
+        void add(T s, std::int64_t p) { site[count] = s, place[count++] = p; }
+        Group<T> group() { return {count, site, site, piece, place, 0}; }
+    };
+    Part before, within, beyond;
+    for (std::int64_t i = first; i < first + count; ++i) {
+        const T s = sites[i];
+        (s < spline.x.first() ? before : s <= spline.x.last() ? within : beyond).add(s, i);
     }
-    if (count == 0) orders[count++] = 0;
-    return count;
+    // Outside the partition the cells are known without a search.
+    std::fill_n(before.piece, before.count, 0);
+    std::fill_n(beyond.piece, beyond.count, spline.x.sites);
+    std::int32_t status = DF_OK;
+    if (before.count > 0) status = evaluate(before.group(), left);
+    if (status >= 0 && within.count > 0) {
+        status = find_cells(within.group());
+        if (status >= 0) status = evaluate(within.group(), inside);
+    }
+    if (status >= 0 && beyond.count > 0) status = evaluate(beyond.group(), right);
+    return status;
 }
 
 template <class T>
@@ -207,12 +237,10 @@ std::int32_t interpolate(const DFTask* task, std::int64_t type, std::int64_t n, 
             return status;
         }
     }
-    const wex::Scratch<std::int64_t> orders(std::max<std::int64_t>(ndorder, 1));
-    if (!orders) return DF_NO_MEMORY;
-    const std::int64_t derivatives = wanted_orders(ndorder, Integers(dorder, task->wide_integers), orders.data());
+    const Orders orders(dorder, task->wide_integers, ndorder);
     const std::int64_t functions = std::max<std::int64_t>(task->ny, 1);
     Layout layout;
-    if (DFStatus status = layout_of(result_hint, functions, n, derivatives, layout)) return status;
+    if (DFStatus status = layout_of(result_hint, functions, n, orders.count, layout)) return status;
     const Spline<T> spline(*task, kind);
     if (!all_callbacks) {
         if (DFStatus status = spline.check()) return status;
@@ -225,16 +253,20 @@ std::int32_t interpolate(const DFTask* task, std::int64_t type, std::int64_t n, 
                              .inside = inside,
                              .right = right,
                              .functions = functions,
-                             .derivatives = derivatives,
-                             .orders = orders.data(),
+                             .orders = orders,
                              .layout = layout,
                              .results = results,
                              .cells = Integers(cells, task->wide_integers),
                              .uses_cells = type == DF_USE_CELLS,
                              .returns_cells = cells && (type & DF_RETURN_CELLS)};
     if (n == 0) return request.block(0, 0);  // what is wrong beside the sites is still told
-    return run_blocks(services, n, BLOCK,
-                      [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
+    // Long blocks only where results of a function lie close together, and not fewer than there are threads.
+    const bool by_function = functions > 1 && layout.function > layout.site;
+    const std::int64_t block = request.has_callbacks() || search.callback || !by_function
+                                   ? BLOCK
+                                   : std::clamp<std::int64_t>(n / wex::thread_count(services, n), BLOCK, LONG_BLOCK);
+    return wex::run_blocks(services, n, block,
+                           [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
 }
 
 }  // namespace

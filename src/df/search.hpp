@@ -8,9 +8,9 @@
 namespace df {
 
 enum class SearchMethod {
-    halving,  // for any partition and any sites
-    uniform,  // for an evenly spaced partition: by a formula
-    sorted    // for ascending sites: each search begins where the one before it ended
+    halving,   // for any partition and any sites
+    uniform,   // for an evenly spaced partition: by a formula
+    ascending  // for sites that should ascend: from one to the next if that is quicker
 };
 
 constexpr std::int32_t ALL_CELLS_FINAL = 1000;  // what a search callback returns when nothing is left to do
@@ -22,7 +22,6 @@ template <class T> struct Search {
     const T* x = nullptr;
     T cells_per_length = 0;          // of an evenly spaced partition
     std::int64_t not_a_number = nx;  // the cell of a site that is none
-    std::int64_t position = 0;       // of a sorted search: a cell that is not right of the next site
     DFSearchCallback callback = nullptr;
     void* callback_parameters = nullptr;
     void* callback_aux = nullptr;
@@ -30,9 +29,12 @@ template <class T> struct Search {
     // Takes the most likely cell, cut to an integer. It makes no search quicker, but a site that is no number gets it.
     void expect(T cell) { not_a_number = cell < T(nx) ? std::int64_t(std::max(cell, T(0))) : nx; }
     // Writes the cells of n sites. `final` has room for n flags if there is a callback, whose status is returned.
-    std::int32_t operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final);
+    std::int32_t operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final) const;
     // The same without asking a callback.
-    void find(std::int64_t n, const T* sites, std::int64_t* cells);
+    void find(std::int64_t n, const T* sites, std::int64_t* cells) const;
+    // For sites that do ascend, also from call to call: goes on from the cell that the last call returned, 0 at first,
+    // and never back.
+    std::int64_t find_from(std::int64_t cell, std::int64_t n, const T* sites, std::int64_t* cells) const;
 };
 
 // The method for a task's partition and what the caller knows of the sites, ready to search; or the status of a bad
@@ -51,13 +53,12 @@ template <class T> class Sites {
     Sites(const T* sites, bool uniform, std::int64_t n) : sites(sites), step(0), uniform(uniform) {
         if (uniform && n > 1) step = (sites[1] - sites[0]) / T(n - 1);
     }
-    // Copies `count` sites from number `first` on.
-    void take(std::int64_t first, std::int64_t count, T* to) const {
-        if (uniform) {
-            for (std::int64_t i = 0; i < count; ++i) to[i] = std::fma(T(first + i), step, sites[0]);
-        } else {
-            std::copy_n(sites + first, count, to);
-        }
+    T operator[](std::int64_t i) const { return uniform ? std::fma(T(i), step, sites[0]) : sites[i]; }
+    // `count` sites from number `first` on: the caller's own, or written to `room`.
+    const T* take(std::int64_t first, std::int64_t count, T* room) const {
+        if (!uniform) return sites + first;
+        for (std::int64_t i = 0; i < count; ++i) room[i] = (*this)[first + i];
+        return room;
     }
 };
 

@@ -1,7 +1,7 @@
 // The exported searches: one that chooses its method by the task, and each method on its own.
 #include "common/scratch.hpp"
+#include "common/threads.hpp"
 #include "df/search.hpp"
-#include "df/threads.hpp"
 
 namespace df {
 namespace {
@@ -15,12 +15,11 @@ template <class T>
 std::int32_t search_by_user(Search<T>& search, std::int64_t n, const Sites<T>& sites, Integers cells) {
     constexpr std::int64_t BLOCK = 128;
     for (std::int64_t first = 0;; first += BLOCK) {
-        T site[BLOCK];
+        T room[BLOCK];
         std::int64_t found[BLOCK];
         std::int32_t final[BLOCK];
         const std::int64_t count = std::min(BLOCK, n - first);
-        sites.take(first, count, site);
-        const std::int32_t status = search(count, site, found, final);
+        const std::int32_t status = search(count, sites.take(first, count, room), found, final);
         if (status < 0) return status;
         store(found, first, count, cells);
         if (count < BLOCK) return status;
@@ -39,11 +38,10 @@ std::int32_t search_task(const DFTask* task, std::int64_t n, const T* site_array
     const Sites<T> sites(site_array, site_hint == DF_UNIFORM_SITES, n);  // here no other hint may stand beside it
     const Integers cells(cell_array, task->wide_integers);
     if (callback) return search_by_user(search, n, sites, cells);
-    return run_blocks(services, n, SEARCH_BLOCK, [&](std::int64_t first, std::int64_t count) {
-        T site[SEARCH_BLOCK] = {};  // g++ does not see that take() fills it
+    return wex::run_blocks(services, n, SEARCH_BLOCK, [&](std::int64_t first, std::int64_t count) {
+        T room[SEARCH_BLOCK];
         std::int64_t found[SEARCH_BLOCK];
-        sites.take(first, count, site);
-        Search<T>(search).find(count, site, found);
+        search.find(count, sites.take(first, count, room), found);
         store(found, first, count, cells);
         return DF_OK;
     });
@@ -76,17 +74,17 @@ std::int32_t search_form(Form form, std::int64_t nx, const T* x, std::int64_t n,
         return status;
     }
 
-    if (form == Form::sorted) {
-        search.method = SearchMethod::sorted;
-        search.position = state[0];
-    }
+    std::int64_t position = form == Form::sorted ? state[0] : 0;
     for (std::int64_t first = 0; first < n; first += SEARCH_BLOCK) {
         std::int64_t found[SEARCH_BLOCK];
         const std::int64_t count = std::min<std::int64_t>(SEARCH_BLOCK, n - first);
-        search.find(count, sites + first, found);
+        if (form == Form::sorted)
+            position = search.find_from(position, count, sites + first, found);
+        else
+            search.find(count, sites + first, found);
         store(found, first, count, cells);
     }
-    if (form == Form::sorted) state.set(0, search.position);
+    if (form == Form::sorted) state.set(0, position);
     return DF_OK;
 }
 

@@ -154,6 +154,37 @@ TYPED_TEST(EvaluationTest, EveryMethodFindsTheCell) {
     }
 }
 
+// Whoever says that his sites ascend gets the same as others, also when they don't.
+TYPED_TEST(EvaluationTest, SortedSitesNeedNotBeSorted) {
+    using T = TypeParam;
+    for (auto [nx, n] : {std::pair(50, 700), {20000, 300}}) {
+        const Model<T> model(CUBIC, nx, false);
+        std::vector<T> ascending = model.sites(n);
+        std::ranges::sort(ascending);
+        std::vector<T> with_nan = ascending, one_astray = ascending;
+        with_nan[n / 3] = NAN;
+        std::swap(one_astray[10], one_astray[n / 2]);
+        for (const std::vector<T>& sites : {ascending, with_nan, one_astray, model.sites(n)}) {
+            std::vector<std::int64_t> cells(n);
+            std::vector<T> r(2 * n);
+            ASSERT_EQ(Evaluation<T>::interpolate(model.task, DF_RETURN_CELLS, 0, n, sites.data(), DF_SORTED_SITES, 0,
+                                                 nullptr, nullptr, r.data(), 0, cells.data(), nullptr, nullptr, nullptr,
+                                                 nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+                      DF_OK);
+            for (int i = 0; i < n; ++i) {
+                if (std::isnan(sites[i])) {
+                    EXPECT_TRUE(std::isnan(r[i]));
+                } else {
+                    ASSERT_EQ(cells[i], model.cell(sites[i])) << "site " << i;
+                    const double size =
+                        std::pow(std::max<double>(1, std::abs(sites[i] - model.x[model.piece(sites[i])])), 3);
+                    this->expect_near(r[i], model.value(0, sites[i], 0), 10 * size, "value", sites[i]);
+                }
+            }
+        }
+    }
+}
+
 // A sorted search goes on where the last call ended, and never back.
 TYPED_TEST(EvaluationTest, SortedSearchKeepsItsPosition) {
     using T = TypeParam;
@@ -249,9 +280,9 @@ TYPED_TEST(EvaluationTest, Integrals) {
     using T = TypeParam;
     for (Class kind : {LINEAR, QUADRATIC, CUBIC, KNOTS, QUINTIC, STEP_RIGHT, STEP_LEFT}) {
         for (bool uniform : {false, true}) {
-            for (int nx : {2, 7}) {
+            for (auto [nx, sizes] : {std::pair(2, std::vector{129, 4100}), {7, {129, 4100}}, {200, {300}}}) {
                 const Model<T> model(kind, nx, uniform);
-                for (int n : {129, 4100}) {
+                for (int n : sizes) {
                     const std::vector<T> left = model.sites(n), right = model.sites(n + 1);
                     std::vector<T> r(n * 2);
                     ASSERT_EQ(Evaluation<T>::integrate(model.task, 0, n, left.data(), 0, right.data(), 0, nullptr,
@@ -267,11 +298,49 @@ TYPED_TEST(EvaluationTest, Integrals) {
     }
 }
 
+// Many far limits: a cell without a value or with a huge one leaves the digits of all other integrals alone.
+TYPED_TEST(EvaluationTest, IntegralsBesideBadCells) {
+    using T = TypeParam;
+    constexpr int NX = 300, N = 1000, ORDER = 4;
+    Model<T> model(CUBIC, NX, false);
+    const int missing = 100, huge = 200;
+    model.c[missing * ORDER] = NAN, model.c[huge * ORDER] = T(1e30);
+    const std::vector<T> left = model.sites(N), right = model.sites(N + 1);
+    std::vector<T> r(N * 2);
+    ASSERT_EQ(Evaluation<T>::integrate(model.task, 0, N, left.data(), 0, right.data(), 0, nullptr, nullptr, r.data(),
+                                       DF_BY_FUNCTION, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                       nullptr, &THREADS),
+              DF_OK);
+    for (int i = 0; i < N; ++i) {
+        const auto [low, high] = std::minmax(left[i], right[i]);
+        if (low < model.x[missing + 1] && high > model.x[missing])
+            EXPECT_TRUE(std::isnan(r[i])) << "from " << low << " to " << high;
+        else
+            this->expect_near(r[i], model.integral(0, left[i], right[i]), 2000, "integral", left[i]);
+    }
+}
+
+// The cube of a cell's width may be too small for a number.
+TYPED_TEST(EvaluationTest, IntegralOverNarrowCell) {
+    using T = TypeParam;
+    const int exponent = std::numeric_limits<T>::min_exponent;
+    const T x[] = {0, std::ldexp(T(1.1), exponent / 3 - 3)}, c[] = {0, 0, 0, std::ldexp(T(1), -exponent)}, y[] = {0, 0};
+    Task task;
+    Entries<T>::new_task(&task.task, 2, x, 0, 1, y, 0, 0);
+    Entries<T>::edit_spline(task, 4, 0, 0, nullptr, 0, nullptr, const_cast<T*>(c), 0);
+    T r = 0;
+    EXPECT_EQ(Evaluation<T>::integrate(task, 0, 1, &x[0], 0, &x[1], 0, nullptr, nullptr, &r, 0, nullptr, nullptr,
+                                       nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+              DF_OK);
+    const long double width = x[1];
+    EXPECT_NEAR(r / (c[3] * width * width * width * width / 4), 1, 4 * this->UNIT);
+}
+
 // Each value comes to its place in the four orders of results, also with evenly spaced sites that are generated.
 TYPED_TEST(EvaluationTest, Layouts) {
     using T = TypeParam;
     const Model<T> model(CUBIC, 5, false);
-    constexpr int N = 300, D = 2, F = 2;
+    constexpr int N = 5000, D = 2, F = 2;
     const T ends[] = {0, 4};
     const std::int64_t orders[] = {1, 1};
     struct Case {
@@ -511,6 +580,29 @@ TYPED_TEST(EvaluationTest, UserSearch) {
         Evaluation<T>::interpolate(model.task, 0, 0, 1500, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr,
                                    nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, wrong, &status, nullptr),
         0);
+}
+
+// Of two workers that fail the first decides: here the second begins and fails while the first is still at work.
+TYPED_TEST(EvaluationTest, FirstFailureIsReported) {
+    using T = TypeParam;
+    const Model<T> model(CUBIC, 5, false);
+    static std::function<void()> other_worker;
+    auto run = [](std::int64_t, std::int64_t threads, void* context, ThreadBodyFn* body) {
+        other_worker = [=] { body(1, 1, threads, context); };
+        body(0, 0, threads, context);
+    };
+    const ThreadServices nested{run, run, nullptr, nullptr, [] { return std::int64_t(2); }};
+    auto fail = [](std::int64_t*, const std::int64_t*, const void*, void*, void*, void*) {
+        if (!other_worker) return -7;
+        std::exchange(other_worker, nullptr)();
+        return -8;
+    };
+    const std::vector<T> sites(10000, 1);
+    std::vector<T> r(20000);
+    EXPECT_EQ(
+        Evaluation<T>::interpolate(model.task, 0, 0, 10000, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr,
+                                   nullptr, nullptr, nullptr, nullptr, fail, nullptr, nullptr, nullptr, &nested),
+        -7);
 }
 
 TYPED_TEST(EvaluationTest, Statuses) {

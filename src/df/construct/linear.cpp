@@ -1,6 +1,6 @@
 // Linear splines: on each cell the value at its left site and the slope to the next one.
+#include "common/threads.hpp"
 #include "df/construct/construction.hpp"
-#include "df/threads.hpp"
 #include "df/views.hpp"
 
 namespace df {
@@ -24,8 +24,9 @@ template <class T> DFStatus linear(const DFTask* task, std::int64_t method, cons
     constexpr std::int64_t CELLS = 1024, FUNCTIONS = 4, WORTH_THREADS = 5;  // of an item; items
     const Partition<T> x(*task);
     const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS, groups = (task->ny + FUNCTIONS - 1) / FUNCTIONS;
-    const std::int64_t items = chunks * groups, threads = items < WORTH_THREADS ? 1 : thread_count(services, items);
-    for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
+    const std::int64_t items = chunks * groups,
+                       threads = items < WORTH_THREADS ? 1 : wex::thread_count(services, items);
+    wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
         const std::int64_t first_cell = item % chunks * CELLS, first_function = item / chunks * FUNCTIONS;
         const std::int64_t last_cell = std::min(first_cell + CELLS, x.cells());
         const std::int64_t last_function = std::min(first_function + FUNCTIONS, task->ny);

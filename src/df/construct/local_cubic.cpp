@@ -2,8 +2,8 @@
 #include <cmath>
 
 #include "common/scratch.hpp"
+#include "common/threads.hpp"
 #include "df/construct/cubic_cells.hpp"
-#include "df/threads.hpp"
 
 namespace df {
 namespace {
@@ -132,8 +132,8 @@ DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices
     constexpr std::int64_t CELLS = 8 * LocalCubic<Kind, T>::BLOCK, WORTH_THREADS = 512;  // of an item; values
     const Partition<T> x(*task);
     const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS, items = chunks * task->ny;
-    const std::int64_t threads = task->nx * task->ny < WORTH_THREADS ? 1 : thread_count(services, items);
-    for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
+    const std::int64_t threads = task->nx * task->ny < WORTH_THREADS ? 1 : wex::thread_count(services, items);
+    wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
         const LocalCubic<Kind, T> spline(*task, x, ends, item / chunks);
         const std::int64_t first = item % chunks * CELLS, last = std::min(first + CELLS, x.cells());
         for (std::int64_t cell = first; cell < last; cell += spline.BLOCK) {
