@@ -12,6 +12,7 @@
 #include <wex/juv.h>
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 #include <limits>
@@ -32,8 +33,9 @@ struct Ranges {
 };
 
 // What the accuracies promise, in units in the last place. EP keeps 26 and 11 bits.
-constexpr double HA = 1, LA = 4;
-template <class T> const double EP = std::ldexp(1.0, std::numeric_limits<T>::digits - (sizeof(T) == 8 ? 26 : 11));
+constexpr const char* ACCURACIES[] = {"HA", "LA", "EP"};
+template <class T>
+const double PROMISES[] = {1, 4, std::ldexp(1.0, std::numeric_limits<T>::digits - (sizeof(T) == 8 ? 26 : 11))};
 
 template <class T> T draw(std::mt19937_64& random, Range range) {
     if (random() % 2) return T(std::uniform_real_distribution<double>(range.low, range.high)(random));
@@ -62,25 +64,30 @@ template <class T> double error_in_ulp(T result, mpfr_srcptr exact) {
     return error;
 }
 
-// An entry's worst error for given arguments. `reference` is a function of the MPFR library, or a lambda with the same
-// parameters.
-struct Worst {
-    double ulp = 0;
-    int where = 0;
-};
+// The entries of a function, for high accuracy, lower accuracy and enhanced performance.
+template <class F> using Entries = std::array<F*, 3>;
+
+// Holds a function to its promises for given arguments. `reference` is a function of the MPFR library, or a lambda with
+// the same parameters; `which` tells the arguments in the report.
 template <class T, class F, class Reference>
-Worst worst_error(F* f, Reference reference, const std::vector<T>& x, const std::vector<T>& y) {
+void check(const std::string& name, Entries<F> entries, Reference reference, const std::vector<T>& x,
+           const std::vector<T>& y, const std::string& which) {
     constexpr bool ONE_ARGUMENT = std::is_same_v<F, void(std::int32_t, const T*, T*)>;
     const int n = int(x.size());
-    std::vector<T> r(n);
-    if constexpr (ONE_ARGUMENT)
-        f(n, x.data(), r.data());
-    else
-        f(n, x.data(), y.data(), r.data());
-
+    std::array<std::vector<T>, 3> r;
+    for (int k = 0; k < 3; ++k) {
+        r[k].resize(n);
+        if constexpr (ONE_ARGUMENT)
+            entries[k](n, x.data(), r[k].data());
+        else
+            entries[k](n, x.data(), y.data(), r[k].data());
+    }
     mpfr_t a, b, exact;
-    mpfr_inits2(200, a, b, exact, nullptr);
-    Worst worst;
+    mpfr_inits2(2 * std::numeric_limits<T>::digits + 20, a, b, exact, nullptr);
+    struct {
+        double ulp = 0;
+        int where = 0;
+    } worst[3];
     for (int i = 0; i < n; ++i) {
         mpfr_set_d(a, x[i], MPFR_RNDN);
         mpfr_set_d(b, y[i], MPFR_RNDN);
@@ -88,42 +95,42 @@ Worst worst_error(F* f, Reference reference, const std::vector<T>& x, const std:
             reference(exact, a, MPFR_RNDN);
         else
             reference(exact, a, b, MPFR_RNDN);
-        const double error = error_in_ulp(r[i], exact);
-        if (!(error <= worst.ulp)) worst = {error, i};
+        for (int k = 0; k < 3; ++k) {
+            const double error = error_in_ulp(r[k][i], exact);
+            if (!(error <= worst[k].ulp)) worst[k] = {error, i};
+        }
     }
     mpfr_clears(a, b, exact, nullptr);
-    return worst;
-}
-
-// Checks one entry on random arguments.
-template <class T, class F, class Reference>
-void check(const std::string& name, F* f, Reference reference, Ranges ranges, double promise) {
-    constexpr int N = 20000;
-    std::mt19937_64 random(1);
-    std::vector<T> x(N), y(N);
-    for (T& element : x) element = draw<T>(random, ranges.x);
-    for (T& element : y) element = draw<T>(random, ranges.y);
-    const Worst worst = worst_error(f, reference, x, y);
-    char report[200];
-    std::snprintf(report, sizeof report, "%-10s x from %g to %g, y from %g to %g: %.4g ulp at %a, %a", name.c_str(),
-                  ranges.x.low, ranges.x.high, ranges.y.low, ranges.y.high, worst.ulp, double(x[worst.where]),
-                  double(y[worst.where]));
-    std::puts(report);
-    EXPECT_LE(worst.ulp, promise) << report;
-}
-
-template <class T, class F, class Reference>
-void check_all(const std::string& name, F* ha, F* la, F* ep, Reference reference, std::vector<Ranges> all_ranges) {
-    for (Ranges ranges : all_ranges) {
-        check<T>(name + " HA", ha, reference, ranges, HA);
-        check<T>(name + " LA", la, reference, ranges, LA);
-        check<T>(name + " EP", ep, reference, ranges, EP<T>);
+    for (int k = 0; k < 3; ++k) {
+        char report[200];
+        std::snprintf(report, sizeof report, "%s %s %s: %.4g ulp at %a, %a", name.c_str(), ACCURACIES[k], which.c_str(),
+                      worst[k].ulp, double(x[worst[k].where]), double(y[worst[k].where]));
+        std::puts(report);
+        EXPECT_LE(worst[k].ulp, PROMISES<T>[k]) << report;
     }
 }
 
-#define CHECK_DOUBLE(F, REFERENCE, ...) \
-    accuracy::check_all<double>("d" #F, _juvd##F, _juvd##F##_50, _juvd##F##_26, REFERENCE, {__VA_ARGS__})
-#define CHECK_SINGLE(F, REFERENCE, ...) \
-    accuracy::check_all<float>("s" #F, _juvs##F, _juvs##F##_21, _juvs##F##_11, REFERENCE, {__VA_ARGS__})
+// The same for random arguments from each of the ranges.
+template <class T, class F, class Reference>
+void check(const std::string& name, Entries<F> entries, Reference reference, std::vector<Ranges> all_ranges) {
+    for (Ranges ranges : all_ranges) {
+        constexpr int N = 20000;
+        std::mt19937_64 random(1);
+        std::vector<T> x(N), y(N);
+        for (T& element : x) element = draw<T>(random, ranges.x);
+        for (T& element : y) element = draw<T>(random, ranges.y);
+        char which[100];
+        std::snprintf(which, sizeof which, "x from %g to %g, y from %g to %g", ranges.x.low, ranges.x.high,
+                      ranges.y.low, ranges.y.high);
+        check(name, entries, reference, x, y, which);
+    }
+}
+
+#define DOUBLE_ENTRIES(F) \
+    std::array { _juvd##F, _juvd##F##_50, _juvd##F##_26 }
+#define SINGLE_ENTRIES(F) \
+    std::array { _juvs##F, _juvs##F##_21, _juvs##F##_11 }
+#define CHECK_DOUBLE(F, REFERENCE, ...) accuracy::check<double>("d" #F, DOUBLE_ENTRIES(F), REFERENCE, {__VA_ARGS__})
+#define CHECK_SINGLE(F, REFERENCE, ...) accuracy::check<float>("s" #F, SINGLE_ENTRIES(F), REFERENCE, {__VA_ARGS__})
 
 }  // namespace accuracy

@@ -81,28 +81,18 @@ template <class T> std::vector<T> near_quarter_turns() {
     return found;
 }
 
-template <class T, class F, class Reference>
-void check_near_quarter_turns(const char* name, F* ha, F* la, F* ep, Reference reference) {
-    static const std::vector<T> x = near_quarter_turns<T>();
-    const std::pair<F*, double> entries[] = {{ha, accuracy::HA}, {la, accuracy::LA}, {ep, accuracy::EP<T>}};
-    for (auto [f, promise] : entries) {
-        const accuracy::Worst worst = accuracy::worst_error(f, reference, x, x);
-        std::printf("%s near quarter turns: %.4g ulp at %a\n", name, worst.ulp, double(x[worst.where]));
-        EXPECT_LE(worst.ulp, promise) << name << " of " << x[worst.where];
-    }
-}
-
 TEST(Trig, NearQuarterTurns) {
-    check_near_quarter_turns<double>("dSin", _juvdSin, _juvdSin_50, _juvdSin_26, mpfr_sin);
-    check_near_quarter_turns<double>("dCos", _juvdCos, _juvdCos_50, _juvdCos_26, mpfr_cos);
-    check_near_quarter_turns<double>("dSine", _juvdSine, _juvdSine_50, _juvdSine_26, mpfr_sin);
-    check_near_quarter_turns<double>("dCosine", _juvdCosine, _juvdCosine_50, _juvdCosine_26, mpfr_cos);
-    check_near_quarter_turns<double>("dTan", _juvdTan, _juvdTan_50, _juvdTan_26, mpfr_tan);
-    check_near_quarter_turns<float>("sSin", _juvsSin, _juvsSin_21, _juvsSin_11, mpfr_sin);
-    check_near_quarter_turns<float>("sCos", _juvsCos, _juvsCos_21, _juvsCos_11, mpfr_cos);
-    check_near_quarter_turns<float>("sSine", _juvsSine, _juvsSine_21, _juvsSine_11, mpfr_sin);
-    check_near_quarter_turns<float>("sCosine", _juvsCosine, _juvsCosine_21, _juvsCosine_11, mpfr_cos);
-    check_near_quarter_turns<float>("sTan", _juvsTan, _juvsTan_21, _juvsTan_11, mpfr_tan);
+    const auto x = near_quarter_turns<double>();
+    const auto y = near_quarter_turns<float>();
+#define CHECK_NEAR_QUARTER_TURNS(F, REFERENCE)                                             \
+    accuracy::check("d" #F, DOUBLE_ENTRIES(F), REFERENCE, x, x, "close to quarter turns"); \
+    accuracy::check("s" #F, SINGLE_ENTRIES(F), REFERENCE, y, y, "close to quarter turns");
+    CHECK_NEAR_QUARTER_TURNS(Sin, mpfr_sin)
+    CHECK_NEAR_QUARTER_TURNS(Cos, mpfr_cos)
+    CHECK_NEAR_QUARTER_TURNS(Sine, mpfr_sin)
+    CHECK_NEAR_QUARTER_TURNS(Cosine, mpfr_cos)
+    CHECK_NEAR_QUARTER_TURNS(Tan, mpfr_tan)
+#undef CHECK_NEAR_QUARTER_TURNS
 }
 
 template <class T> std::vector<special::Row<T>> odd_rows() {
