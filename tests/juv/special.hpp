@@ -3,7 +3,7 @@
 //
 //   check_special<double>("vdLn", {_juvdLn, _juvdLn_50}, {{{0}, -INFINITY, 2}, {{-1}, NAN, 1}, {{1}, 0.0, 0}});
 //
-// Each row is tried in a whole pass and in the rest of an array, among ordinary elements. Results must have the same
+// Each row is tried in a whole pass and in the rest of an array, among elements `ordinary`. Results must have the same
 // bits, but any NaN does for a NaN.
 #pragma once
 #include <gtest/gtest.h>
@@ -31,7 +31,7 @@ inline thread_local std::vector<Report> reports;
 template <class T> bool same(T x, T y) { return (x != x && y != y) || !std::memcmp(&x, &y, sizeof x); }
 
 template <class T, class F>
-void check_special(const std::string& name, std::vector<F*> entries, const std::vector<Row<T>>& rows) {
+void check_special(const std::string& name, std::vector<F*> entries, const std::vector<Row<T>>& rows, T ordinary = 1) {
     JuvErrorCallBack callers = _juvSetErrorCallBack([](JuvErrorContext* c) {
         reports.push_back({c->status, c->index, c->name});
         return 0;
@@ -39,7 +39,7 @@ void check_special(const std::string& name, std::vector<F*> entries, const std::
     for (std::size_t e = 0; e < entries.size(); ++e) {
         for (const Row<T>& row : rows) {
             for (std::size_t place : {5, 33}) {  // in the pass and in the rest
-                std::vector<T> x(35, T(1)), y(35, T(1)), r(35);
+                std::vector<T> x(35, ordinary), y(35, ordinary), r(35);
                 x[place] = row.arguments[0];
                 if (row.arguments.size() == 2) y[place] = row.arguments[1];
                 reports.clear();
