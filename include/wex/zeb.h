@@ -65,7 +65,7 @@ enum {
     ZEB_SOBOL = 0x600000,          /*  S  quasi-random points; their dimension, then perhaps own directions */
     ZEB_NIEDERR = 0x700000,        /*  S  quasi-random points; their dimension, then perhaps own polynomials */
     ZEB_MT19937 = 0x800000,        /*  S  Mersenne twister; a key of any length */
-    ZEB_MT2203 = 0x900000,         /*     6024 small Mersenne twisters, independent of each other; a key */
+    ZEB_MT2203 = 0x900000,         /*     6024 small Mersenne twisters for parallel streams; a key */
     ZEB_INTEGER_SOURCE = 0xA00000, /*     the caller's own numbers, see Abstract streams */
     ZEB_DOUBLE_SOURCE = 0xB00000,
     ZEB_SINGLE_SOURCE = 0xC00000,
@@ -74,6 +74,10 @@ enum {
     ZEB_ARS5 = 0xF00000,          /*  S  encrypted counter; four words of key, four of counter */
     ZEB_PHILOX4X32X10 = 0x1000000 /*  S  scrambled counter; two words of key, four of counter */
 };
+
+/* For parallel streams split one sequence, rather than count seeds up: streams of MCG31M1, R250, MRG32K3A, MCG59 and WH
+   with neighbouring seeds are related. Or take different members of MT2203. With the same key they share some of their
+   first words, so give each a key of its own, or drop 1,000 numbers of each. */
 
 /* Quasi-random streams take data of the caller's for their d coordinates. The seed words are d, 1, the kind of data and
 
@@ -92,7 +96,7 @@ enum {
 
 /* A block of data that a stream carries along. */
 typedef struct StreamChunk {
-    uint32_t Id;
+    uint32_t Id;   /* 1 to 13 are the library's own */
     uint32_t Size; /* bytes of Data */
     void* Data;
     struct StreamChunk* Next;
@@ -143,7 +147,7 @@ int32_t __zebIsBrngValid(const BrngProperties* table, int32_t index, int32_t mem
 
 /* When seeding fails, the stream exists and the caller deletes it. */
 int32_t __zebNewStreamEx(StreamState** stream, BrngId id, int32_t n, const uint32_t* params);
-int32_t __zebDeleteStream(StreamState** stream);
+int32_t __zebDeleteStream(StreamState** stream); /* and makes the pointer null; null does nothing */
 int32_t __zebCopyStream(StreamState** copy, const StreamState* source);
 /* Moves `target` to the place of `source`, a stream of the same generator. */
 int32_t __zebCopyStreamState(StreamState* target, const StreamState* source);

@@ -6,6 +6,14 @@
 
 namespace zeb {
 
+// The library's own chunks. Other ids are the callers'.
+enum ChunkId : std::uint32_t {
+    SOBOL_DIRECTIONS = 9,  // the only one that streams share: it is never written to
+    NIEDERREITER_DATA = 10,
+    SOBOL_POINT = 13,
+    LAST_OWN_CHUNK = 13
+};
+
 // The newest chunk with this id, or null.
 const StreamChunk* find_chunk(const StreamState& stream, std::uint32_t id);
 
