@@ -33,6 +33,7 @@ typedef enum ZebStatus {
     ZEB_BAD_BITS = -1011,
     ZEB_SEQUENCE_ENDS = -1012, /* a quasi-random sequence has no more points */
     ZEB_BAD_STREAM_COUNT = -1013,
+    ZEB_NO_UNIFORM_BITS = -1014, /* not every bit of the generator's words is random */
     ZEB_CLOSE_FAILED = -1100,
     ZEB_OPEN_FAILED = -1101,
     ZEB_WRITE_FAILED = -1102,
@@ -284,6 +285,52 @@ ZEB_SOURCE(i)
 ZEB_SOURCE(d)
 ZEB_SOURCE(s)
 #undef ZEB_SOURCE
+
+/* ---- Distributions ---- */
+
+/* Each writes n numbers made of the stream's next ones. Where the comment names no method, any will do. The result
+   depends on the numbers of the stream only, not on how many are asked for in one call. Parameters are not checked:
+   scales, shapes and standard deviations are positive, probabilities lie between 0 and 1.
+
+       double r[1000];
+       _zebdRngExponential(0, stream, 1000, r, 0, 1);
+
+   What the vector functions inside report reaches neither errno nor the thread's callback, unless the comment says so;
+   the thread's error status does tell the last of it. */
+
+/* Between a and b. By rounding b can come out, and more than that, unless the method is ZEB_RNG_ACCURATE_FLAG. */
+enum { ZEB_RNG_ACCURATE_FLAG = 0x40000000 };
+int32_t _zebdRngUniform(int32_t method, StreamState* stream, int32_t n, double* r, double a, double b);
+int32_t _zebsRngUniform(int32_t method, StreamState* stream, int32_t n, float* r, float a, float b);
+/* Whole numbers from a to b - 1. */
+int32_t _zebiRngUniform(int32_t method, StreamState* stream, int32_t n, int32_t* r, int32_t a, int32_t b);
+/* The generator's own words, of OutWordBytes bytes. */
+int32_t _zebiRngUniformBits(int32_t method, StreamState* stream, int32_t n, void* r);
+/* Words whose bits are all random; from the generators MCG59 and MT19937 to PHILOX4X32X10 only, else
+   ZEB_NO_UNIFORM_BITS. */
+int32_t _zebiRngUniformBits32(int32_t method, StreamState* stream, int32_t n, uint32_t* r);
+int32_t _zebiRngUniformBits64(int32_t method, StreamState* stream, int32_t n, uint64_t* r);
+
+/* Exponential: at least a, on average a + beta. */
+int32_t _zebdRngExponential(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
+int32_t _zebsRngExponential(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+/* Weibull: a + beta E^(1/alpha), where E is exponential with the average 1. */
+int32_t _zebdRngWeibull(int32_t method, StreamState* stream, int32_t n, double* r, double alpha, double a, double beta);
+int32_t _zebsRngWeibull(int32_t method, StreamState* stream, int32_t n, float* r, float alpha, float a, float beta);
+/* Rayleigh: a + beta sqrt(E). */
+int32_t _zebdRngRayleigh(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
+int32_t _zebsRngRayleigh(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+/* Gumbel, of smallest values: a + beta ln(E), with its long tail below a. */
+int32_t _zebdRngGumbel(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
+int32_t _zebsRngGumbel(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+/* Laplace: a + beta E or a - beta E, equally often. */
+int32_t _zebdRngLaplace(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
+int32_t _zebsRngLaplace(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+
+/* Bernoulli: 1 with probability p, else 0. */
+int32_t _zebiRngBernoulli(int32_t method, StreamState* stream, int32_t n, int32_t* r, double p);
+/* Geometric: how many trials fail before the first one that succeeds, which each does with probability p. */
+int32_t _zebiRngGeometric(int32_t method, StreamState* stream, int32_t n, int32_t* r, double p);
 
 /* ---- Single values ---- */
 

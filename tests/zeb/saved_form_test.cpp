@@ -114,6 +114,16 @@ TEST(SavedForm, ChunksWithTheirKeys) {
     EXPECT_EQ(*static_cast<std::uint32_t*>(__zebSearchChunk(old, 101)), 5u);
 }
 
+// Chunks 3 to 6 held set-ups of distributions, which are made anew now.
+TEST(SavedForm, OldSetUpsAreDropped) {
+    Stream stream(ZEB_MCG31M1), loaded;
+    for (std::uint32_t id : {2, 3, 6, 7})
+        EXPECT_EQ(__zebAddChunk(stream, id, nullptr, wex_serv_allocate(id, 128), id), ZEB_OK);
+    ASSERT_EQ(__zebLoadStreamM(&loaded.state, save(stream).data()), ZEB_OK);
+    ASSERT_EQ(__zebGetNumChunks(loaded), 2);
+    EXPECT_TRUE(__zebSearchChunk(loaded, 2) && __zebSearchChunk(loaded, 7));
+}
+
 // The points of two streams from the same form, whose data claim to be shared.
 TEST(SavedForm, ForgedKeysShareNothingThatChanges) {
     for (auto [id, d] : {std::pair{ZEB_NIEDERR, 319u}, {ZEB_SOBOL, 41u}}) {

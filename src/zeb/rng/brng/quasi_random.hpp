@@ -2,7 +2,6 @@
 #pragma once
 #include <limits>
 
-#include "common/scratch.hpp"
 #include "zeb/rng/brng/generator.hpp"
 #include "zeb/rng/brng/points.hpp"
 #include "zeb/rng/stream/chunks.hpp"
@@ -172,21 +171,9 @@ template <int MOST, int ROW, int GAP, std::uint32_t DIRECTIONS, std::uint32_t PO
 
     std::int32_t add_chunks(ChunkLayout layout) {
         const std::uint64_t point = 4 * layout.dimension;
-        if (!SHARED) return add_chunk(DIRECTIONS, layout.bytes() + point);
-        const std::int32_t status = add_chunk(DIRECTIONS, layout.bytes());
-        return status ? status : add_chunk(POINT, point);
-    }
-    std::int32_t add_chunk(std::uint32_t id, std::uint64_t size) {
-        if (size > std::numeric_limits<std::uint32_t>::max()) return ZEB_BAD_ARGUMENT;
-        char* block = wex::allocate<char>(std::int64_t(size));
-        if (!block) return ZEB_NO_MEMORY;
-        std::fill_n(block, size, 0);
-        std::uint64_t key[2] = {};
-        if (SHARED && id == DIRECTIONS)
-            __zebGenerateNewGlobalRODataTableEntryId(key, reinterpret_cast<std::uintptr_t>(block));
-        const std::int32_t status = __zebAddChunk(this, id, key, block, std::uint32_t(size));
-        if (status) wex_serv_deallocate(block);
-        return status;
+        if (!SHARED) return add_cleared_chunk(*this, DIRECTIONS, layout.bytes() + point, false);
+        const std::int32_t status = add_cleared_chunk(*this, DIRECTIONS, layout.bytes(), true);
+        return status ? status : add_cleared_chunk(*this, POINT, point, false);
     }
 };
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <limits>
 
 #include "common/scratch.hpp"
 
@@ -104,6 +105,18 @@ const StreamChunk* zeb::find_chunk(const StreamState& stream, std::uint32_t id) 
     const StreamChunk* chunk = stream.Chunks;
     while (chunk && chunk->Id != id) chunk = chunk->Next;
     return chunk;
+}
+
+std::int32_t zeb::add_cleared_chunk(StreamState& stream, std::uint32_t id, std::uint64_t size, bool shared) {
+    if (size > std::numeric_limits<std::uint32_t>::max()) return ZEB_BAD_ARGUMENT;
+    char* data = wex::allocate<char>(std::int64_t(size));
+    if (!data) return ZEB_NO_MEMORY;
+    std::fill_n(data, size, 0);
+    std::uint64_t key[2] = {};
+    if (shared) __zebGenerateNewGlobalRODataTableEntryId(key, reinterpret_cast<std::uintptr_t>(data));
+    const std::int32_t status = __zebAddChunk(&stream, id, key, data, std::uint32_t(size));
+    if (status) wex_serv_deallocate(data);
+    return status;
 }
 
 std::int32_t zeb::adopt_chunk(StreamState& stream, std::uint32_t id, const std::uint64_t key[2], void* data,

@@ -140,9 +140,10 @@ template <class Source> std::int32_t load_chunk(StreamState& stream, Source& sou
     if (!source.read(&size, sizeof size) || !source.holds(size)) return ZEB_READ_FAILED;
     char* data = wex::allocate<char>(size);
     if (!data) return ZEB_NO_MEMORY;
-    if (!source.read(data, size)) {
+    const bool read = source.read(data, size);
+    if (!read || (id >= FIRST_SETUP && id <= LAST_SETUP)) {
         wex_serv_deallocate(data);
-        return ZEB_READ_FAILED;
+        return read ? ZEB_OK : ZEB_READ_FAILED;
     }
     return adopt_chunk(stream, id, key, data, size);
 }
