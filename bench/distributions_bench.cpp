@@ -56,6 +56,19 @@ void add_standard(const std::string& name, auto distribution) {
     add_standard("Uniform", std::uniform_real_distribution<>(2, 5));
     ADD_WHOLE(Uniform, "Whole", -5, 12);
     add_standard("Whole", std::uniform_int_distribution<>(-5, 11));
+    ADD(Gaussian, 0, "GaussianBoxMuller", 0, 1);
+    ADD(Gaussian, 1, "GaussianBoxMuller2", 0, 1);
+    add_standard("Gaussian", std::normal_distribution<>());
+    for (int d : {3, 30}) {
+        const std::vector<double> a(d), t(d * d, 0.1);
+        add<double>("GaussianMV of " + std::to_string(d), [=](auto s, int n, double* r) {
+            return _zebdRngGaussianMV(1, s, n / d, r, d, ZEB_STORAGE_FULL, a.data(), t.data());
+        });
+    }
+    ADD(Lognormal, 0, "Lognormal", 0, 1, 0, 1);
+    add_standard("Lognormal", std::lognormal_distribution<>());
+    ADD(Cauchy, 0, "Cauchy", 0, 1);
+    add_standard("Cauchy", std::cauchy_distribution<>());
     ADD(Exponential, 0, "Exponential", 0, 1);
     add_standard("Exponential", std::exponential_distribution<>());
     ADD(Weibull, 0, "Weibull", 2.5f, 0, 1);

@@ -311,6 +311,34 @@ int32_t _zebiRngUniformBits(int32_t method, StreamState* stream, int32_t n, void
 int32_t _zebiRngUniformBits32(int32_t method, StreamState* stream, int32_t n, uint32_t* r);
 int32_t _zebiRngUniformBits64(int32_t method, StreamState* stream, int32_t n, uint64_t* r);
 
+/* Normal, with the average a and the standard deviation sigma. The methods take two uniform numbers for a result, two
+   for two results, and one for one. When a request of the second ends between two results, the other one is the first
+   of the next such request for the same precision. The third method, ICDF, is still missing: ZEB_BAD_METHOD. */
+enum { ZEB_GAUSSIAN_BOXMULLER = 0, ZEB_GAUSSIAN_BOXMULLER2 = 1, ZEB_GAUSSIAN_ICDF = 2 };
+int32_t _zebdRngGaussian(int32_t method, StreamState* stream, int32_t n, double* r, double a, double sigma);
+int32_t _zebsRngGaussian(int32_t method, StreamState* stream, int32_t n, float* r, float a, float sigma);
+
+/* n normal vectors T z + a of d numbers each, one after the other in r, where z are standard normal numbers by one of
+   the methods above. Their covariance is T times its transpose. T is a lower triangle, stored FULL      row by row, in
+   d^2 numbers; those above the diagonal are not read PACKED    column by column, without what lies above the diagonal
+     DIAGONAL  as its diagonal, the rest being 0 */
+enum { ZEB_STORAGE_FULL = 0, ZEB_STORAGE_PACKED = 1, ZEB_STORAGE_DIAGONAL = 2 };
+int32_t _zebdRngGaussianMV(int32_t method, StreamState* stream, int32_t n, double* r, int32_t d, int32_t storage,
+                           const double* a, const double* t);
+int32_t _zebsRngGaussianMV(int32_t method, StreamState* stream, int32_t n, float* r, int32_t d, int32_t storage,
+                           const float* a, const float* t);
+
+/* Lognormal: b + beta e^X, where X is normal with a and sigma, by ZEB_GAUSSIAN_BOXMULLER2 for method 0 and
+   ZEB_GAUSSIAN_ICDF for others. An overflow is reported as by _juvdExp. */
+int32_t _zebdRngLognormal(int32_t method, StreamState* stream, int32_t n, double* r, double a, double sigma, double b,
+                          double beta);
+int32_t _zebsRngLognormal(int32_t method, StreamState* stream, int32_t n, float* r, float a, float sigma, float b,
+                          float beta);
+
+/* Cauchy: half of them lie between a - beta and a + beta. */
+int32_t _zebdRngCauchy(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
+int32_t _zebsRngCauchy(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+
 /* Exponential: at least a, on average a + beta. */
 int32_t _zebdRngExponential(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
 int32_t _zebsRngExponential(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);

@@ -23,19 +23,18 @@ TEST(Frames, InversionTakesTheValueAboveAThreshold) {
 
 // Candidates below 1/2 are rejected.
 TEST(Frames, RejectionKeepsTheOrder) {
-    expect_sequence<float, float>(
+    expect_sequence<float, double>(
         "Upper half",
         [](auto s, int n, auto* r) {
-            return zeb::by_rejection<float>(n, r, [s](int m, float* x) {
-                const std::int32_t status = zeb::uniform(s, m, x);
-                zeb::each(m, x, [](float u) { return u < 0.5f ? -1 : u; });
+            return zeb::by_rejection<double>(n, r, [s](int m, double* x) {
+                const std::int32_t status = zeb::uniform_floats(s, m, x);
+                zeb::each(m, x, [](double u) { return u < 0.5 ? -1 : u; });
                 return status;
             });
         },
         [](auto next) {
-            double u;
-            while ((u = next()) < 0.5) {
-            }
+            double u = next();
+            while (u < 0.5) u = next();
             return u;
         });
 }

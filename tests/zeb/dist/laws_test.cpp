@@ -25,10 +25,18 @@ template <class T> struct RealLaw {
     std::function<std::int32_t(StreamState*, int, T*)> draw;
     std::function<double(double)> distribution;
 };
+double normal(double x) { return std::erfc((2 - x) / 3 / std::numbers::sqrt2) / 2; }  // average 2, deviation 3
+
 template <class T>
 const std::vector<RealLaw<T>> REAL_LAWS = {
     {"Uniform", [](auto s, int n, T* r) { return BOTH(Uniform)(0, s, n, r, 2, 5); },
      [](double x) { return (x - 2) / 3; }},
+    {"Normal, one of a pair", [](auto s, int n, T* r) { return BOTH(Gaussian)(0, s, n, r, 2, 3); }, normal},
+    {"Normal, both of a pair", [](auto s, int n, T* r) { return BOTH(Gaussian)(1, s, n, r, 2, 3); }, normal},
+    {"Lognormal", [](auto s, int n, T* r) { return BOTH(Lognormal)(0, s, n, r, 2, 3, 1, 5); },
+     [](double x) { return normal(std::log((x - 1) / 5)); }},
+    {"Cauchy", [](auto s, int n, T* r) { return BOTH(Cauchy)(0, s, n, r, 2, 3); },
+     [](double x) { return std::atan((x - 2) / 3) / std::numbers::pi + 0.5; }},
     {"Exponential", [](auto s, int n, T* r) { return BOTH(Exponential)(0, s, n, r, 2, 3); },
      [](double x) { return -std::expm1(-(x - 2) / 3); }},
     {"Weibull", [](auto s, int n, T* r) { return BOTH(Weibull)(0, s, n, r, 0.7, 2, 3); },

@@ -20,7 +20,7 @@ inline std::int32_t uniform(StreamState* stream, std::int32_t n, float* r, float
 // the first negative one.
 template <int BLOCK, class Count, class T, class Work> std::int32_t by_blocks(Count n, T* r, const Work& work) {
     for (;; r += BLOCK, n -= BLOCK) {
-        const std::int32_t status = work(int(std::min<Count>(n, BLOCK)), r);
+        const std::int32_t status = work(int(std::clamp<Count>(n, 0, BLOCK)), r);
         if (status < 0 || n <= BLOCK) return status;
     }
 }

@@ -10,9 +10,19 @@ namespace zeb {
 
 constexpr int CANDIDATES = 512;  // of one attempt, at most
 
+// n uniform floats, at most two a candidate, as numbers of type T: a law that needs doubles for large parameters then
+// still takes the same numbers of the stream.
+inline std::int32_t uniform_floats(StreamState* stream, std::int32_t n, float* u) { return uniform(stream, n, u); }
+inline std::int32_t uniform_floats(StreamState* stream, std::int32_t n, double* u) {
+    float x[2 * CANDIDATES];
+    const std::int32_t status = uniform(stream, n, x);
+    if (status >= 0) std::copy_n(x, n, u);
+    return status;
+}
+
 // attempt(m, x) makes m candidates from the stream's next numbers, negative ones where it rejects, and returns a
 // status. There are never more candidates than results missing, so the results are those of one candidate after the
-// other, however a request is cut. The last `done` results of an attempt that fails are not written.
+// other, however a request is cut.
 template <class T, class Result, class Attempt>
 std::int32_t by_rejection(std::int32_t n, Result* r, const Attempt& attempt) {
     std::int32_t status = 0;
