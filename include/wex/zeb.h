@@ -33,6 +33,7 @@ typedef enum ZebStatus {
     ZEB_BAD_BITS = -1011,
     ZEB_SEQUENCE_ENDS = -1012, /* a quasi-random sequence has no more points */
     ZEB_BAD_STREAM_COUNT = -1013,
+    ZEB_NO_UNIFORM_BITS = -1014, /* not every bit of the generator's words is random */
     ZEB_CLOSE_FAILED = -1100,
     ZEB_OPEN_FAILED = -1101,
     ZEB_WRITE_FAILED = -1102,
@@ -65,7 +66,7 @@ enum {
     ZEB_SOBOL = 0x600000,          /*  S  quasi-random points; their dimension, then perhaps own directions */
     ZEB_NIEDERR = 0x700000,        /*  S  quasi-random points; their dimension, then perhaps own polynomials */
     ZEB_MT19937 = 0x800000,        /*  S  Mersenne twister; a key of any length */
-    ZEB_MT2203 = 0x900000,         /*     6024 small Mersenne twisters, independent of each other; a key */
+    ZEB_MT2203 = 0x900000,         /*     6024 small Mersenne twisters for parallel streams; a key */
     ZEB_INTEGER_SOURCE = 0xA00000, /*     the caller's own numbers, see Abstract streams */
     ZEB_DOUBLE_SOURCE = 0xB00000,
     ZEB_SINGLE_SOURCE = 0xC00000,
@@ -74,6 +75,10 @@ enum {
     ZEB_ARS5 = 0xF00000,          /*  S  encrypted counter; four words of key, four of counter */
     ZEB_PHILOX4X32X10 = 0x1000000 /*  S  scrambled counter; two words of key, four of counter */
 };
+
+/* For parallel streams split one sequence, rather than count seeds up: streams of MCG31M1, R250, MRG32K3A, MCG59 and WH
+   with neighbouring seeds are related. Or take different members of MT2203. With the same key they share some of their
+   first words, so give each a key of its own, or drop 1,000 numbers of each. */
 
 /* Quasi-random streams take data of the caller's for their d coordinates. The seed words are d, 1, the kind of data and
 
@@ -92,7 +97,7 @@ enum {
 
 /* A block of data that a stream carries along. */
 typedef struct StreamChunk {
-    uint32_t Id;
+    uint32_t Id;   /* 1 to 13 are the library's own */
     uint32_t Size; /* bytes of Data */
     void* Data;
     struct StreamChunk* Next;
@@ -143,7 +148,7 @@ int32_t __zebIsBrngValid(const BrngProperties* table, int32_t index, int32_t mem
 
 /* When seeding fails, the stream exists and the caller deletes it. */
 int32_t __zebNewStreamEx(StreamState** stream, BrngId id, int32_t n, const uint32_t* params);
-int32_t __zebDeleteStream(StreamState** stream);
+int32_t __zebDeleteStream(StreamState** stream); /* and makes the pointer null; null does nothing */
 int32_t __zebCopyStream(StreamState** copy, const StreamState* source);
 /* Moves `target` to the place of `source`, a stream of the same generator. */
 int32_t __zebCopyStreamState(StreamState* target, const StreamState* source);
@@ -280,6 +285,80 @@ ZEB_SOURCE(i)
 ZEB_SOURCE(d)
 ZEB_SOURCE(s)
 #undef ZEB_SOURCE
+
+/* ---- Distributions ---- */
+
+/* Each writes n numbers made of the stream's next ones. Where the comment names no method, any will do. The result
+   depends on the numbers of the stream only, not on how many are asked for in one call. Parameters are not checked:
+   scales, shapes and standard deviations are positive, probabilities lie between 0 and 1.
+
+       double r[1000];
+       _zebdRngExponential(0, stream, 1000, r, 0, 1);
+
+   What the vector functions inside report reaches neither errno nor the thread's callback, unless the comment says so;
+   the thread's error status does tell the last of it. */
+
+/* Between a and b. By rounding b can come out, and more than that, unless the method is ZEB_RNG_ACCURATE_FLAG. */
+enum { ZEB_RNG_ACCURATE_FLAG = 0x40000000 };
+int32_t _zebdRngUniform(int32_t method, StreamState* stream, int32_t n, double* r, double a, double b);
+int32_t _zebsRngUniform(int32_t method, StreamState* stream, int32_t n, float* r, float a, float b);
+/* Whole numbers from a to b - 1. */
+int32_t _zebiRngUniform(int32_t method, StreamState* stream, int32_t n, int32_t* r, int32_t a, int32_t b);
+/* The generator's own words, of OutWordBytes bytes. */
+int32_t _zebiRngUniformBits(int32_t method, StreamState* stream, int32_t n, void* r);
+/* Words whose bits are all random; from the generators MCG59 and MT19937 to PHILOX4X32X10 only, else
+   ZEB_NO_UNIFORM_BITS. */
+int32_t _zebiRngUniformBits32(int32_t method, StreamState* stream, int32_t n, uint32_t* r);
+int32_t _zebiRngUniformBits64(int32_t method, StreamState* stream, int32_t n, uint64_t* r);
+
+/* Normal, with the average a and the standard deviation sigma. The methods take two uniform numbers for a result, two
+   for two results, and one for one. When a request of the second ends between two results, the other one is the first
+   of the next such request for the same precision. The third method, ICDF, is still missing: ZEB_BAD_METHOD. */
+enum { ZEB_GAUSSIAN_BOXMULLER = 0, ZEB_GAUSSIAN_BOXMULLER2 = 1, ZEB_GAUSSIAN_ICDF = 2 };
+int32_t _zebdRngGaussian(int32_t method, StreamState* stream, int32_t n, double* r, double a, double sigma);
+int32_t _zebsRngGaussian(int32_t method, StreamState* stream, int32_t n, float* r, float a, float sigma);
+
+/* n normal vectors T z + a of d numbers each, one after the other in r, where z are standard normal numbers by one of
+   the methods above. Their covariance is T times its transpose. T is a lower triangle, stored FULL      row by row, in
+   d^2 numbers; those above the diagonal are not read PACKED    column by column, without what lies above the diagonal
+     DIAGONAL  as its diagonal, the rest being 0 */
+enum { ZEB_STORAGE_FULL = 0, ZEB_STORAGE_PACKED = 1, ZEB_STORAGE_DIAGONAL = 2 };
+int32_t _zebdRngGaussianMV(int32_t method, StreamState* stream, int32_t n, double* r, int32_t d, int32_t storage,
+                           const double* a, const double* t);
+int32_t _zebsRngGaussianMV(int32_t method, StreamState* stream, int32_t n, float* r, int32_t d, int32_t storage,
+                           const float* a, const float* t);
+
+/* Lognormal: b + beta e^X, where X is normal with a and sigma, by ZEB_GAUSSIAN_BOXMULLER2 for method 0 and
+   ZEB_GAUSSIAN_ICDF for others. An overflow is reported as by _juvdExp. */
+int32_t _zebdRngLognormal(int32_t method, StreamState* stream, int32_t n, double* r, double a, double sigma, double b,
+                          double beta);
+int32_t _zebsRngLognormal(int32_t method, StreamState* stream, int32_t n, float* r, float a, float sigma, float b,
+                          float beta);
+
+/* Cauchy: half of them lie between a - beta and a + beta. */
+int32_t _zebdRngCauchy(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
+int32_t _zebsRngCauchy(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+
+/* Exponential: at least a, on average a + beta. */
+int32_t _zebdRngExponential(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
+int32_t _zebsRngExponential(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+/* Weibull: a + beta E^(1/alpha), where E is exponential with the average 1. */
+int32_t _zebdRngWeibull(int32_t method, StreamState* stream, int32_t n, double* r, double alpha, double a, double beta);
+int32_t _zebsRngWeibull(int32_t method, StreamState* stream, int32_t n, float* r, float alpha, float a, float beta);
+/* Rayleigh: a + beta sqrt(E). */
+int32_t _zebdRngRayleigh(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
+int32_t _zebsRngRayleigh(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+/* Gumbel, of smallest values: a + beta ln(E), with its long tail below a. */
+int32_t _zebdRngGumbel(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
+int32_t _zebsRngGumbel(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+/* Laplace: a + beta E or a - beta E, equally often. */
+int32_t _zebdRngLaplace(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
+int32_t _zebsRngLaplace(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+
+/* Bernoulli: 1 with probability p, else 0. */
+int32_t _zebiRngBernoulli(int32_t method, StreamState* stream, int32_t n, int32_t* r, double p);
+/* Geometric: how many trials fail before the first one that succeeds, which each does with probability p. */
+int32_t _zebiRngGeometric(int32_t method, StreamState* stream, int32_t n, int32_t* r, double p);
 
 /* ---- Single values ---- */
 

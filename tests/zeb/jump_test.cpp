@@ -69,9 +69,10 @@ TEST(Polynomial, MultiplicationsAgree) {
     }
 }
 
-// A generator of one word whose step multiplies by x modulo x^32 + x^7 + x^3 + x^2 + 1.
+// A generator of one word whose step multiplies by x modulo x^32 + the terms in `feedback`.
 struct Register : StreamState {
-    std::uint32_t word;
+    std::uint32_t word, feedback;
+    void step() { word = word << 1 ^ (word >> 31) * feedback; }
 };
 Register& as_register(const StreamState* state) { return const_cast<Register&>(static_cast<const Register&>(*state)); }
 
@@ -80,30 +81,28 @@ TEST(Jump, BothFormsEqualSteps) {
     auto add = [](StreamState* to, const StreamState* from, std::int32_t) {
         as_register(to).word ^= as_register(from).word;
     };
-    auto copy = [](StreamState* to, const StreamState* from, std::int32_t) {
-        as_register(to).word = as_register(from).word;
-    };
-    auto step = [](StreamState* s) {
-        std::uint32_t& word = as_register(s).word;
-        word = word << 1 ^ (word >> 31) * 0x8D;
-    };
+    auto copy = [](StreamState* to, const StreamState* from, std::int32_t) { as_register(to) = as_register(from); };
+    auto step = [](StreamState* s) { as_register(s).step(); };
     auto store = [](StreamState* to, const StreamState* from, std::uint32_t extra) {
         as_register(to).word = as_register(from).word;
         EXPECT_EQ(extra, 5u);
     };
     // The stream has one step ready.
     auto short_skip = [](StreamState* s, std::uint64_t* left, std::uint32_t* extra) {
-        as_register(s).word = as_register(s).word << 1 ^ (as_register(s).word >> 31) * 0x8D;
+        as_register(s).step();
         *extra = 5;
         return std::int32_t(--*left != 0);
     };
-    const std::int32_t terms[] = {0, 2, 3, 7, 32};
-    Register expected = {{}, 0x12345678};
-    for (std::uint64_t skip = 0; skip < 2000; ++skip, step(&expected)) {
-        for (auto jump : {__zeb_SkipAheadHorner, __zeb_SkipAheadSWin}) {
-            Register r = {{}, 0x12345678};
-            EXPECT_EQ(jump(&r, zero, add, copy, step, store, short_skip, skip, 1, 32, sizeof r, 5, terms), ZEB_OK);
-            ASSERT_EQ(r.word, expected.word) << skip;
+    const std::int32_t terms[] = {32, 0, 2, 3, 7};
+    for (auto [count, feedback] : {std::pair{5, 0x8Du}, {1, 0u}}) {  // without feedback the word runs empty
+        Register expected = {{}, 0x12345678, feedback};
+        for (std::uint64_t skip = 0; skip < 2000; ++skip, step(&expected)) {
+            for (auto jump : {__zeb_SkipAheadHorner, __zeb_SkipAheadSWin}) {
+                Register r = {{}, 0x12345678, feedback};
+                EXPECT_EQ(jump(&r, zero, add, copy, step, store, short_skip, skip, 1, 32, sizeof r, count, terms),
+                          ZEB_OK);
+                ASSERT_EQ(r.word, expected.word) << skip;
+            }
         }
     }
 }

@@ -37,6 +37,13 @@ TEST(Memory, RunsOutAnywhere) {
             return status ? status : __zebSkipAheadStream(*s, 50000);
         };
     };
+    // The second number of a pair stays on the stream, and the product with a matrix takes room.
+    auto normal_vector = [&](StreamState** s) {
+        const double a[3] = {}, t[9] = {};
+        double r[3];
+        const std::int32_t status = __zebCopyStream(s, twister);
+        return status ? status : _zebdRngGaussianMV(ZEB_GAUSSIAN_BOXMULLER2, *s, 1, r, 3, ZEB_STORAGE_FULL, a, t);
+    };
     const std::function<std::int32_t(StreamState**)> operations[] = {
         create(ZEB_MCG31M1, {}),
         create(ZEB_SOBOL, seeds),
@@ -46,6 +53,7 @@ TEST(Memory, RunsOutAnywhere) {
         [&](StreamState** s) { return __zebLoadStreamF(s, "/dev/null", -1) == ZEB_NO_MEMORY ? ZEB_NO_MEMORY : ZEB_OK; },
         skip(twister),
         skip(fast_twister),
+        normal_vector,
     };
     const int before = blocks;
     for (const auto& operation : operations) {

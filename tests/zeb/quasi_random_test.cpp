@@ -124,6 +124,34 @@ TEST(QuasiRandom, ImpossibleDescriptions) {
         }
 }
 
+// A stream in the middle of a point, or that hands out one coordinate, with or without chunks, begins anew. After a
+// refusal it has nothing to hand out.
+TEST(QuasiRandom, SeededAgain) {
+    Words in_chunks(3 + 32 * 50, 77);
+    in_chunks[0] = 50, in_chunks[1] = 1, in_chunks[2] = 4;
+    const Words refused = {3, 1, 1, 3, 0};
+    for (const Words& before : {in_chunks, Words{40}})
+        for (bool one_coordinate : {false, true}) {
+            Stream stream(SOBOL, before);
+            const BrngProperties sobol = stream.properties();
+            stream.words(70);
+            if (one_coordinate) __zebLeapfrogStream(stream, 39, BY_COORDINATE);
+
+            std::uint32_t word = 0;
+            EXPECT_EQ(sobol.InitStream(0, stream, std::int32_t(refused.size()), refused.data()), ZEB_BAD_ARGUMENT);
+            EXPECT_EQ(sobol.iBRng(stream, 1, &word), ZEB_BAD_ARGUMENT);
+            EXPECT_EQ(__zebSkipAheadStream(stream, 5), ZEB_NO_SKIP_AHEAD);
+            EXPECT_EQ(__zebLeapfrogStream(stream, 0, BY_COORDINATE), ZEB_NO_LEAPFROG);
+
+            for (const Words& seeds : {in_chunks, Words{3}}) {
+                EXPECT_EQ(sobol.InitStream(0, stream, std::int32_t(seeds.size()), seeds.data()), ZEB_OK);
+                const Stream fresh(SOBOL, seeds);
+                EXPECT_EQ(__zebGetStreamSize(stream), __zebGetStreamSize(fresh));
+                EXPECT_EQ(Stream(stream).words(1000), fresh.words(1000));
+            }
+        }
+}
+
 TEST(QuasiRandom, OneCoordinate) {
     for (BrngId id : {SOBOL, NIEDERREITER}) {
         const Words all = Stream(id, {3}).words(3000);

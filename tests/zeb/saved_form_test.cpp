@@ -85,25 +85,25 @@ TEST(SavedForm, GoesOnInMemoryAndInFiles) {
 
 TEST(SavedForm, ChunksWithTheirKeys) {
     Stream stream(ZEB_MCG31M1), loaded;
-    for (std::uint32_t id : {1, 2}) {
+    for (std::uint32_t id : {101, 102}) {
         auto data = static_cast<std::uint32_t*>(wex_serv_allocate(4, 128));
-        *data = 100 + id;
+        *data = id;
         const std::uint64_t key[2] = {id, 77};
-        EXPECT_EQ(__zebAddChunk(stream, id, id == 1 ? key : nullptr, data, 4), ZEB_OK);
+        EXPECT_EQ(__zebAddChunk(stream, id, id == 101 ? key : nullptr, data, 4), ZEB_OK);
     }
     Form form = save(stream);
     EXPECT_EQ(form.size(), 28u + 2 * 28);
     ASSERT_EQ(__zebLoadStreamM(&loaded.state, form.data()), ZEB_OK);
-    EXPECT_EQ(loaded.state->Chunks->Id, 1u);
-    EXPECT_EQ(__zebSearchChunk(loaded, 1), __zebSearchChunk(stream, 1));
-    EXPECT_NE(__zebSearchChunk(loaded, 2), __zebSearchChunk(stream, 2));
+    EXPECT_EQ(loaded.state->Chunks->Id, 101u);
+    EXPECT_EQ(__zebSearchChunk(loaded, 101), __zebSearchChunk(stream, 101));
+    EXPECT_NE(__zebSearchChunk(loaded, 102), __zebSearchChunk(stream, 102));
 
     // Other data under the same key do not take the place of what the form says.
     set(form, form.size() - 4, 5);
     Stream other;
     ASSERT_EQ(__zebLoadStreamM(&other.state, form.data()), ZEB_OK);
-    EXPECT_EQ(*static_cast<std::uint32_t*>(__zebSearchChunk(other, 1)), 5u);
-    EXPECT_EQ(*static_cast<std::uint32_t*>(__zebSearchChunk(stream, 1)), 101u);
+    EXPECT_EQ(*static_cast<std::uint32_t*>(__zebSearchChunk(other, 101)), 5u);
+    EXPECT_EQ(*static_cast<std::uint32_t*>(__zebSearchChunk(stream, 101)), 101u);
 
     // Version 0 has no keys.
     form.erase(form.begin() + 28 + 4, form.begin() + 28 + 20);
@@ -111,7 +111,35 @@ TEST(SavedForm, ChunksWithTheirKeys) {
     form[0] = 0;
     Stream old;
     ASSERT_EQ(__zebLoadStreamM(&old.state, form.data()), ZEB_OK);
-    EXPECT_EQ(*static_cast<std::uint32_t*>(__zebSearchChunk(old, 1)), 5u);
+    EXPECT_EQ(*static_cast<std::uint32_t*>(__zebSearchChunk(old, 101)), 5u);
+}
+
+// Chunks 3 to 6 held set-ups of distributions, which are made anew now.
+TEST(SavedForm, OldSetUpsAreDropped) {
+    Stream stream(ZEB_MCG31M1), loaded;
+    for (std::uint32_t id : {2, 3, 6, 7})
+        EXPECT_EQ(__zebAddChunk(stream, id, nullptr, wex_serv_allocate(id, 128), id), ZEB_OK);
+    ASSERT_EQ(__zebLoadStreamM(&loaded.state, save(stream).data()), ZEB_OK);
+    ASSERT_EQ(__zebGetNumChunks(loaded), 2);
+    EXPECT_TRUE(__zebSearchChunk(loaded, 2) && __zebSearchChunk(loaded, 7));
+}
+
+// The points of two streams from the same form, whose data claim to be shared.
+TEST(SavedForm, ForgedKeysShareNothingThatChanges) {
+    for (auto [id, d] : {std::pair{ZEB_NIEDERR, 319u}, {ZEB_SOBOL, 41u}}) {
+        Words seeds(3 + 32 * d, 12345);
+        seeds[0] = d, seeds[1] = 1, seeds[2] = 4;
+        const Stream stream(id, seeds);
+        Form form = save(stream);
+        std::size_t at = form.size();
+        for (const StreamChunk* chunk = stream.state->Chunks; chunk; chunk = chunk->Next) at -= 24 + chunk->Size;
+        set(form, at + 4, 77);  // the newest chunk has the current point
+        Stream first, second;
+        ASSERT_EQ(__zebLoadStreamM(&first.state, form.data()), ZEB_OK);
+        ASSERT_EQ(__zebLoadStreamM(&second.state, form.data()), ZEB_OK);
+        const Words words = first.words(500);
+        EXPECT_EQ(second.words(500), words);
+    }
 }
 
 TEST(SavedForm, HeadersThatAreRefused) {
@@ -154,12 +182,26 @@ TEST(SavedForm, StatesThatAreRefused) {
         std::size_t at;  // in the stream's record
         std::uint32_t value;
     };
-    for (Case c : {Case{ZEB_MCG31M1, 16, 0}, Case{ZEB_R250, 1016, 250}, Case{ZEB_R250, 1020, 0},
-                   Case{ZEB_MRG32K3A, 16, 0xFFFFFFFF}, Case{ZEB_WH, 16, 1 << 24}, Case{ZEB_SOBOL, 20, 0},
-                   Case{ZEB_SOBOL, 20, 41}, Case{ZEB_SOBOL, 24, 1}, Case{ZEB_SOBOL, 28, 1}, Case{ZEB_NIEDERR, 20, 319},
-                   Case{ZEB_MT19937, 2512, 625}, Case{ZEB_MT19937, 2512, 0xFFFFFFFF}, Case{ZEB_MT2203, 292, 70},
-                   Case{ZEB_SFMT19937, 2512, 622}, Case{ZEB_SFMT19937, 2528, 0xFFFFFFFF}, Case{ZEB_SFMT19937, 2532, 4},
-                   Case{ZEB_ARS5, 48, 5}, Case{ZEB_PHILOX4X32X10, 40, 4}}) {
+    for (Case c : {Case{ZEB_MCG31M1, 16, 0},
+                   Case{ZEB_MCG31M1, 20, 0},
+                   Case{ZEB_MCG59, 24, 2},
+                   Case{ZEB_R250, 1016, 250},
+                   Case{ZEB_R250, 1020, 0},
+                   Case{ZEB_MRG32K3A, 16, 0xFFFFFFFF},
+                   Case{ZEB_WH, 16, 1 << 24},
+                   Case{ZEB_SOBOL, 20, 0},
+                   Case{ZEB_SOBOL, 20, 41},
+                   Case{ZEB_SOBOL, 24, 1},
+                   Case{ZEB_SOBOL, 28, 1},
+                   Case{ZEB_NIEDERR, 20, 319},
+                   Case{ZEB_MT19937, 2512, 625},
+                   Case{ZEB_MT19937, 2512, 0xFFFFFFFF},
+                   Case{ZEB_MT2203, 292, 70},
+                   Case{ZEB_SFMT19937, 2512, 622},
+                   Case{ZEB_SFMT19937, 2528, 0xFFFFFFFF},
+                   Case{ZEB_SFMT19937, 2532, 4},
+                   Case{ZEB_ARS5, 48, 5},
+                   Case{ZEB_PHILOX4X32X10, 40, 4}}) {
         Form form = save(Stream(c.id));
         set(form, c.at + 4, c.value);
         Stream loaded;

@@ -59,6 +59,13 @@ TEST(Stream, CopiedStateKeepsTheMultiplier) {
     EXPECT_EQ(__zebCopyStreamState(Stream(ZEB_WH), Stream(0x500001)), ZEB_BAD_GENERATOR);
 }
 
+TEST(Stream, DeletedTwice) {
+    StreamState* stream = nullptr;
+    EXPECT_EQ(__zebDeleteStream(&stream), ZEB_OK);
+    ASSERT_EQ(__zebNewStreamEx(&stream, ZEB_MCG31M1, 0, nullptr), ZEB_OK);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(__zebDeleteStream(&stream), ZEB_OK);
+}
+
 // Words that a generator has computed and not handed out move along.
 TEST(Stream, CopiedStateGoesOnAlike) {
     for (BrngId id : {ZEB_R250, ZEB_MRG32K3A, ZEB_WH, ZEB_SOBOL, ZEB_NIEDERR, ZEB_MT19937, ZEB_MT2203, ZEB_SFMT19937,

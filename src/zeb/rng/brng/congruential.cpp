@@ -44,7 +44,7 @@ template <class Modulus> struct Congruential : StreamState {
 
     static auto uniform(auto a, auto b) { return Modulus::uniform(a, b); }
 
-    bool valid() const { return Value > 0 && Value < Modulus::M && Multiplier < Modulus::M; }
+    bool valid() const { return Value > 0 && Value < Modulus::M && Modulus::can_multiply(Multiplier); }
 };
 
 struct Mod2P31M1 {
@@ -58,6 +58,7 @@ struct Mod2P31M1 {
         return std::min(sum, sum - M);  // unsigned: sum - M is huge when sum < M
     }
     static Word power(Word a, std::uint64_t e) { return __zebiPowMod2P31M1(a, e); }
+    static bool can_multiply(Word a) { return a > 0 && a < M; }
     static Word first_value(Seeds words) { return words.empty() ? 1 : Word(words[0] % M); }
     static TwoRoundings uniform(double a, double b) { return {(b - a) * (0x1p-31 + 0x1p-62), a}; }
 };
@@ -76,6 +77,7 @@ struct Mod2P59 {
 
     static Word multiply(Word x, Word y) { return x * y & MASK; }
     static Word power(Word a, std::uint64_t e) { return __zebiPowMod2P59(a, e); }
+    static bool can_multiply(Word a) { return a % 2 == 1 && a < M; }
     static Word first_value(Seeds words) {
         const Word high = words.size() > 1 ? words[1] : 0;
         return words.empty() ? 1 : (words[0] | high << 32) & MASK;

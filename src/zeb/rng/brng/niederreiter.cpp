@@ -51,7 +51,7 @@ bool directions(std::uint32_t polynomial, std::uint32_t (&v)[32]) {
     return true;
 }
 
-struct NiederreiterState : QuasiRandom<MOST_DIMENSIONS, 320, 2, 10, 10> {
+struct NiederreiterState : QuasiRandom<MOST_DIMENSIONS, 320, 2, NIEDERREITER_DATA, NIEDERREITER_DATA> {
     // One word is the dimension. More may describe the coordinates: dimension, 1, form, data. Words that make no sense
     // as such give the built-in coordinates.
     std::int32_t seed(Seeds words) {

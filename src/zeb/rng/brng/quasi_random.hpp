@@ -2,7 +2,6 @@
 #pragma once
 #include <limits>
 
-#include "common/scratch.hpp"
 #include "zeb/rng/brng/generator.hpp"
 #include "zeb/rng/brng/points.hpp"
 #include "zeb/rng/stream/chunks.hpp"
@@ -46,7 +45,7 @@ template <class T> struct UpperBits : Fused<T> {
 
 // A stream. Up to MOST dimensions have room in its record. More, or all those that a caller describes in full, are kept
 // in chunks: the directions in chunk DIRECTIONS, which streams share, and the point in chunk POINT; or both in one.
-template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRandom : StreamState {
+template <int MOST, int ROW, int GAP, std::uint32_t DIRECTIONS, std::uint32_t POINT> struct QuasiRandom : StreamState {
     using OutputWord = std::uint32_t;
     std::uint32_t PointIndex;     // the number of the current point
     std::uint32_t Dimension;      // coordinates of a point
@@ -103,7 +102,7 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
     // Skips coordinates of whole points, also while only one of them is handed out.
     static bool can_skip(std::int32_t n) { return n >= 2; }
     std::int32_t skip_ahead(std::uint64_t count) {
-        if (count / Dimension >= LAST_POINT || PointIndex + count / Dimension >= LAST_POINT || !data().point)
+        if (!data().point || count / Dimension >= LAST_POINT || PointIndex + count / Dimension >= LAST_POINT)
             return ZEB_NO_SKIP_AHEAD;
         count += begun();
         PointSequence points = sequence();
@@ -113,13 +112,17 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
     }
 
     bool valid() const {
-        return Dimension > 0 && PendingCoords < Dimension && (Component == ALL_COORDINATES || Component < Dimension) &&
-               data().point;
+        return PendingCoords < Dimension && (Component == ALL_COORDINATES || Component < Dimension) && data().point;
     }
 
   protected:
-    // Begins a sequence. compute(i, v) writes the direction numbers of coordinate i, or returns false when it cannot.
+    // Begins a sequence, whatever the stream was before. compute(i, v) writes the direction numbers of coordinate i, or
+    // returns false when it cannot: then the stream has no dimensions, and hands out nothing.
     template <class Compute> std::int32_t begin(std::uint32_t dimension, bool in_chunks, const Compute& compute) {
+        for (const std::uint32_t id : {DIRECTIONS, POINT}) __zebDeleteChunksById(this, id);
+        PointIndex = 1;
+        Dimension = PendingCoords = 0;
+        Component = ALL_COORDINATES;
         if (in_chunks) {
             if (std::int32_t status = add_chunks({dimension})) return status;
         }
@@ -127,12 +130,12 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
         const QuasiRandomData data = this->data();
         for (std::uint32_t i = 0; i < dimension; ++i) {
             std::uint32_t v[32];
-            if (!compute(i, v)) return ZEB_BAD_ARGUMENT;
+            if (!compute(i, v)) {
+                Dimension = 0;
+                return ZEB_BAD_ARGUMENT;
+            }
             data.begin(i, v);
         }
-        PointIndex = 1;
-        PendingCoords = 0;
-        Component = ALL_COORDINATES;
         return ZEB_OK;
     }
 
@@ -141,8 +144,9 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
 
     static std::uint64_t point_offset(ChunkLayout layout) { return SHARED ? 0 : layout.bytes(); }
 
-    // Where the data are: null pointers when there is no room for so many dimensions.
+    // Where the data are: null pointers when there are no dimensions, or no room for so many.
     QuasiRandomData data() const {
+        if (Dimension == 0) return {};
         auto& state = const_cast<QuasiRandom&>(*this);
         const ChunkLayout layout{Dimension};
         const StreamChunk *directions = find_chunk(*this, DIRECTIONS), *point = find_chunk(*this, POINT);
@@ -167,21 +171,9 @@ template <int MOST, int ROW, int GAP, int DIRECTIONS, int POINT> struct QuasiRan
 
     std::int32_t add_chunks(ChunkLayout layout) {
         const std::uint64_t point = 4 * layout.dimension;
-        if (!SHARED) return add_chunk(DIRECTIONS, layout.bytes() + point);
-        const std::int32_t status = add_chunk(DIRECTIONS, layout.bytes());
-        return status ? status : add_chunk(POINT, point);
-    }
-    std::int32_t add_chunk(std::uint32_t id, std::uint64_t size) {
-        if (size > std::numeric_limits<std::uint32_t>::max()) return ZEB_BAD_ARGUMENT;
-        char* block = wex::allocate<char>(std::int64_t(size));
-        if (!block) return ZEB_NO_MEMORY;
-        std::fill_n(block, size, 0);
-        std::uint64_t key[2] = {};
-        if (SHARED && id == DIRECTIONS)
-            __zebGenerateNewGlobalRODataTableEntryId(key, reinterpret_cast<std::uintptr_t>(block));
-        const std::int32_t status = __zebAddChunk(this, id, key, block, std::uint32_t(size));
-        if (status) wex_serv_deallocate(block);
-        return status;
+        if (!SHARED) return add_cleared_chunk(*this, DIRECTIONS, layout.bytes() + point, false);
+        const std::int32_t status = add_cleared_chunk(*this, DIRECTIONS, layout.bytes(), true);
+        return status ? status : add_cleared_chunk(*this, POINT, point, false);
     }
 };
 

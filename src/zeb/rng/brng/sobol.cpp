@@ -74,7 +74,7 @@ bool first_directions(std::uint32_t (&v)[32]) {
     return true;
 }
 
-struct SobolState : QuasiRandom<MOST_DIMENSIONS, 48, 8, 9, 13> {
+struct SobolState : QuasiRandom<MOST_DIMENSIONS, 48, 8, SOBOL_DIRECTIONS, SOBOL_POINT> {
     // One word is the dimension. More may describe the coordinates: dimension, 1, form, data. Words that make no sense
     // as such give the built-in coordinates.
     std::int32_t seed(Seeds words) {

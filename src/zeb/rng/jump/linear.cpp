@@ -40,8 +40,13 @@ std::int32_t skip_ahead(const Generator& g, std::uint64_t nskip, std::int32_t nw
 
     StreamState* const result = state(0);
     int i = (degree - 1) / BITS * BITS;
-    while (!coefficients(i)) i -= BITS;
-    g.copy(result, state(coefficients(i)), 0);
+    while (i > 0 && !coefficients(i)) i -= BITS;
+    if (const int m = coefficients(i)) {
+        g.copy(result, state(m), 0);
+    } else {  // a power of x, modulo a lower one
+        g.copy(result, state(1), 0);
+        g.add(result, state(1), 0);
+    }
     while ((i -= BITS) >= 0) {
         for (int j = 0; j < BITS; ++j) g.step(result);
         if (const int m = coefficients(i)) g.add(result, state(m), 0);

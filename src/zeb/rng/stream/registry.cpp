@@ -26,10 +26,13 @@ using namespace zeb;
     GENERATOR(ARS5, 72, 8, 1, 4, 32, 1)           \
     GENERATOR(PHILOX4X32X10, 64, 8, 1, 4, 32, 1)
 
-// The parameters of abstract streams are addresses, not words: hence the cast.
-using InitStreamFn = decltype(BrngProperties::InitStream);
-#define OPERATIONS(NAME) \
-    reinterpret_cast<InitStreamFn>(__zebBRng##NAME##InitStream), __zebsBRng##NAME, __zebdBRng##NAME, __zebiBRng##NAME
+// InitStream of an abstract stream has another type, since its parameters are addresses. So the record holds a function
+// that calls it: a cast one must not be called.
+#define OPERATIONS(NAME)                                                                        \
+    [](std::int32_t method, StreamState* stream, std::int32_t n, const std::uint32_t* params) { \
+        return __zebBRng##NAME##InitStream(method, stream, n, params);                          \
+    },                                                                                          \
+        __zebsBRng##NAME, __zebdBRng##NAME, __zebiBRng##NAME
 #define RECORD(NAME, STATE, SEEDS, ZERO, BYTES, BITS, MEMBERS) {STATE, SEEDS, ZERO, BYTES, BITS, 0, OPERATIONS(NAME)},
 BrngProperties __RegBrngsNew[512] = {BUILT_IN(RECORD)};
 

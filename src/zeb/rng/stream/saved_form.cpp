@@ -135,12 +135,15 @@ template <class Source> std::int32_t load_chunk(StreamState& stream, Source& sou
     std::uint64_t key[2] = {};
     if (!source.read(&id, sizeof id) || header.Version > 1) return ZEB_READ_FAILED;
     if (header.Version == 1 && !source.read(key, sizeof key)) return ZEB_READ_FAILED;
+    // With a common key two streams would write to the same data.
+    if (id <= LAST_OWN_CHUNK && id != SOBOL_DIRECTIONS) key[0] = key[1] = 0;
     if (!source.read(&size, sizeof size) || !source.holds(size)) return ZEB_READ_FAILED;
     char* data = wex::allocate<char>(size);
     if (!data) return ZEB_NO_MEMORY;
-    if (!source.read(data, size)) {
+    const bool read = source.read(data, size);
+    if (!read || (id >= FIRST_SETUP && id <= LAST_SETUP)) {
         wex_serv_deallocate(data);
-        return ZEB_READ_FAILED;
+        return read ? ZEB_OK : ZEB_READ_FAILED;
     }
     return adopt_chunk(stream, id, key, data, size);
 }

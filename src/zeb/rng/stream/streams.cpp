@@ -45,6 +45,7 @@ std::int32_t __zebNewStreamEx(StreamState** stream, BrngId id, std::int32_t n, c
 }
 
 std::int32_t __zebDeleteStream(StreamState** stream) {
+    if (!*stream) return ZEB_OK;
     __zebDeleteChunks(*stream);
     wex_serv_deallocate(*stream);
     *stream = nullptr;

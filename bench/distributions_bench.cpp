@@ -1,0 +1,87 @@
+// Random distributions from MT19937, 16,384 and 100 numbers a call, one thread, beside the standard library's.
+#include <benchmark/benchmark.h>
+#include <wex/zeb.h>
+
+#include <functional>
+#include <random>
+#include <string>
+#include <vector>
+
+namespace {
+
+template <class T> using Draw = std::function<std::int32_t(StreamState*, std::int32_t, T*)>;
+
+template <class T> void draw(benchmark::State& state, const Draw<T>& distribution) {
+    StreamState* stream;
+    __zebNewStreamEx(&stream, ZEB_MT19937, 0, nullptr);
+    const auto n = std::int32_t(state.range());
+    std::vector<T> r(n);
+    for (auto _ : state) {
+        if (distribution(stream, n, r.data())) state.SkipWithError("no numbers");
+        benchmark::ClobberMemory();
+    }
+    state.SetItemsProcessed(state.iterations() * n);
+    __zebDeleteStream(&stream);
+}
+
+void standard(benchmark::State& state, auto distribution) {
+    std::mt19937 engine;
+    std::vector<decltype(0 + distribution(engine))> r(16384);
+    for (auto _ : state) {
+        for (auto& x : r) x = distribution(engine);
+        benchmark::ClobberMemory();
+    }
+    state.SetItemsProcessed(state.iterations() * 16384);
+}
+
+template <class T> void add(const std::string& name, const Draw<T>& distribution) {
+    benchmark::RegisterBenchmark(name.c_str(), [=](auto& state) { draw<T>(state, distribution); })
+        ->Arg(16384)
+        ->Arg(100);
+}
+// With the standard library's distribution of the same law, if it has one.
+void add_standard(const std::string& name, auto distribution) {
+    benchmark::RegisterBenchmark((name + "/standard").c_str(), [=](auto& state) { standard(state, distribution); });
+}
+
+// Both precisions of an entry; the arguments after r follow.
+#define ADD(NAME, METHOD, LABEL, ...)                                                                          \
+    add<double>(LABEL, [](auto s, int n, double* r) { return _zebdRng##NAME(METHOD, s, n, r, __VA_ARGS__); }); \
+    add<float>(LABEL "/float", [](auto s, int n, float* r) { return _zebsRng##NAME(METHOD, s, n, r, __VA_ARGS__); })
+#define ADD_WHOLE(NAME, LABEL, ...) \
+    add<std::int32_t>(LABEL, [](auto s, int n, std::int32_t* r) { return _zebiRng##NAME(0, s, n, r, __VA_ARGS__); })
+
+[[maybe_unused]] const bool registered = [] {
+    ADD(Uniform, 0, "Uniform", 2, 5);
+    add_standard("Uniform", std::uniform_real_distribution<>(2, 5));
+    ADD_WHOLE(Uniform, "Whole", -5, 12);
+    add_standard("Whole", std::uniform_int_distribution<>(-5, 11));
+    ADD(Gaussian, 0, "GaussianBoxMuller", 0, 1);
+    ADD(Gaussian, 1, "GaussianBoxMuller2", 0, 1);
+    add_standard("Gaussian", std::normal_distribution<>());
+    for (int d : {3, 30}) {
+        const std::vector<double> a(d), t(d * d, 0.1);
+        add<double>("GaussianMV of " + std::to_string(d), [=](auto s, int n, double* r) {
+            return _zebdRngGaussianMV(1, s, n / d, r, d, ZEB_STORAGE_FULL, a.data(), t.data());
+        });
+    }
+    ADD(Lognormal, 0, "Lognormal", 0, 1, 0, 1);
+    add_standard("Lognormal", std::lognormal_distribution<>());
+    ADD(Cauchy, 0, "Cauchy", 0, 1);
+    add_standard("Cauchy", std::cauchy_distribution<>());
+    ADD(Exponential, 0, "Exponential", 0, 1);
+    add_standard("Exponential", std::exponential_distribution<>());
+    ADD(Weibull, 0, "Weibull", 2.5f, 0, 1);
+    add_standard("Weibull", std::weibull_distribution<>(2.5));
+    ADD(Rayleigh, 0, "Rayleigh", 0, 1);
+    ADD(Gumbel, 0, "Gumbel", 0, 1);
+    add_standard("Gumbel", std::extreme_value_distribution<>());
+    ADD(Laplace, 0, "Laplace", 0, 1);
+    ADD_WHOLE(Bernoulli, "Bernoulli", 0.3);
+    add_standard("Bernoulli", std::bernoulli_distribution(0.3));
+    ADD_WHOLE(Geometric, "Geometric", 0.05);
+    add_standard("Geometric", std::geometric_distribution<>(0.05));
+    return true;
+}();
+
+}  // namespace

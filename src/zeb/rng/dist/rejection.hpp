@@ -1,0 +1,41 @@
+// Distributions by rejection. Every formula is computed for every candidate, and a choice between them takes the place
+// of branches: vectors are faster than lists of the candidates that need one formula or another.
+//
+// The compiler makes vectors of loops that choose, but not of loops that convert to integers and back. -fopt-info-vec
+// tells. Logarithms of 0 or less are slow: give candidates that don't need theirs another number.
+#pragma once
+#include "zeb/rng/dist/formula.hpp"
+
+namespace zeb {
+
+constexpr int CANDIDATES = 512;  // of one attempt, at most
+
+// n uniform floats, at most two a candidate, as numbers of type T: a law that needs doubles for large parameters then
+// still takes the same numbers of the stream.
+inline std::int32_t uniform_floats(StreamState* stream, std::int32_t n, float* u) { return uniform(stream, n, u); }
+inline std::int32_t uniform_floats(StreamState* stream, std::int32_t n, double* u) {
+    float x[2 * CANDIDATES];
+    const std::int32_t status = uniform(stream, n, x);
+    if (status >= 0) std::copy_n(x, n, u);
+    return status;
+}
+
+// attempt(m, x) makes m candidates from the stream's next numbers, negative ones where it rejects, and returns a
+// status. There are never more candidates than results missing, so the results are those of one candidate after the
+// other, however a request is cut.
+template <class T, class Result, class Attempt>
+std::int32_t by_rejection(std::int32_t n, Result* r, const Attempt& attempt) {
+    std::int32_t status = 0;
+    for (std::int32_t done = 0; done < n;) {
+        T x[CANDIDATES];
+        const int m = std::min(n - done, CANDIDATES);
+        if ((status = attempt(m, x)) < 0) return status;
+        for (int i = 0; i < m; ++i) {
+            r[done] = Result(x[i]);
+            done += x[i] >= 0;
+        }
+    }
+    return status;
+}
+
+}  // namespace zeb

@@ -1,0 +1,108 @@
+// Whether numbers follow their law: a chi-square test of each distribution, with a fixed seed. A new one is a row.
+#include <functional>
+#include <numbers>
+
+#include "zeb/dist/fixed_stream.hpp"
+
+namespace {
+
+constexpr int N = 1 << 20;
+
+// The statistic's distance from its mean in standard deviations. Cells expect the same count, or what `expected` says.
+double excess(const std::vector<double>& counts, const std::vector<double>& expected) {
+    double sum = 0;
+    for (std::size_t i = 0; i < counts.size(); ++i)
+        sum += (counts[i] - expected[i]) * (counts[i] - expected[i]) / expected[i];
+    const double freedom = double(counts.size()) - 1;
+    return (sum - freedom) / std::sqrt(2 * freedom);
+}
+constexpr double BOUND = 4.5;
+
+// ---- Real numbers: distribution(x) = P(X <= x) ----
+
+template <class T> struct RealLaw {
+    const char* name;
+    std::function<std::int32_t(StreamState*, int, T*)> draw;
+    std::function<double(double)> distribution;
+};
+double normal(double x) { return std::erfc((2 - x) / 3 / std::numbers::sqrt2) / 2; }  // average 2, deviation 3
+
+template <class T>
+const std::vector<RealLaw<T>> REAL_LAWS = {
+    {"Uniform", [](auto s, int n, T* r) { return BOTH(Uniform)(0, s, n, r, 2, 5); },
+     [](double x) { return (x - 2) / 3; }},
+    {"Normal, one of a pair", [](auto s, int n, T* r) { return BOTH(Gaussian)(0, s, n, r, 2, 3); }, normal},
+    {"Normal, both of a pair", [](auto s, int n, T* r) { return BOTH(Gaussian)(1, s, n, r, 2, 3); }, normal},
+    {"Lognormal", [](auto s, int n, T* r) { return BOTH(Lognormal)(0, s, n, r, 2, 3, 1, 5); },
+     [](double x) { return normal(std::log((x - 1) / 5)); }},
+    {"Cauchy", [](auto s, int n, T* r) { return BOTH(Cauchy)(0, s, n, r, 2, 3); },
+     [](double x) { return std::atan((x - 2) / 3) / std::numbers::pi + 0.5; }},
+    {"Exponential", [](auto s, int n, T* r) { return BOTH(Exponential)(0, s, n, r, 2, 3); },
+     [](double x) { return -std::expm1(-(x - 2) / 3); }},
+    {"Weibull", [](auto s, int n, T* r) { return BOTH(Weibull)(0, s, n, r, 0.7, 2, 3); },
+     [](double x) { return -std::expm1(-std::pow((x - 2) / 3, 0.7)); }},
+    {"Rayleigh", [](auto s, int n, T* r) { return BOTH(Rayleigh)(0, s, n, r, 2, 3); },
+     [](double x) { return -std::expm1(-(x - 2) * (x - 2) / 9); }},
+    {"Gumbel", [](auto s, int n, T* r) { return BOTH(Gumbel)(0, s, n, r, 2, 3); },
+     [](double x) { return -std::expm1(-std::exp((x - 2) / 3)); }},
+    {"Laplace", [](auto s, int n, T* r) { return BOTH(Laplace)(0, s, n, r, 2, 3); },
+     [](double x) { return x < 2 ? std::exp((x - 2) / 3) / 2 : 1 - std::exp(-(x - 2) / 3) / 2; }},
+};
+
+template <class T> void expect_real_laws() {
+    constexpr int CELLS = 1000;
+    for (const auto& law : REAL_LAWS<T>) {
+        std::vector<T> r(N);
+        ASSERT_EQ(law.draw(Stream(ZEB_MT19937, {7}), N, r.data()), ZEB_OK) << law.name;
+        std::vector<double> counts(CELLS);
+        for (T x : r) ++counts[std::clamp(int(law.distribution(x) * CELLS), 0, CELLS - 1)];
+        EXPECT_LT(excess(counts, std::vector<double>(CELLS, double(N) / CELLS)), BOUND) << law.name;
+    }
+}
+TEST(Laws, OfDoubles) { expect_real_laws<double>(); }
+TEST(Laws, OfFloats) { expect_real_laws<float>(); }
+
+// ---- Whole numbers: probability(k) = P(X = k) for k >= first ----
+
+struct WholeLaw {
+    const char* name;
+    std::function<std::int32_t(StreamState*, int, std::int32_t*)> draw;
+    int first;
+    std::function<double(int)> probability;
+};
+const std::vector<WholeLaw> WHOLE_LAWS = {
+    {"Uniform", [](auto s, int n, auto* r) { return _zebiRngUniform(0, s, n, r, -5, 12); }, -5,
+     [](int k) { return k < 12 ? 1 / 17. : 0; }},
+    {"Bernoulli", [](auto s, int n, auto* r) { return _zebiRngBernoulli(0, s, n, r, 0.3); }, 0,
+     [](int k) { return k == 0   ? 0.7
+                        : k == 1 ? 0.3
+                                 : 0; }},
+    {"Geometric", [](auto s, int n, auto* r) { return _zebiRngGeometric(0, s, n, r, 0.05); }, 0,
+     [](int k) { return 0.05 * std::pow(0.95, k); }},
+};
+
+// Neighbouring values share a cell until it expects enough.
+TEST(Laws, OfWholeNumbers) {
+    constexpr double ENOUGH = 50;
+    for (const WholeLaw& law : WHOLE_LAWS) {
+        std::vector<std::int32_t> r(N);
+        ASSERT_EQ(law.draw(Stream(ZEB_MT19937, {7}), N, r.data()), ZEB_OK) << law.name;
+        std::ranges::sort(r);
+        EXPECT_GE(r.front(), law.first) << law.name;
+        std::vector<double> counts, expected;
+        double rest = N, cell = 0;
+        auto at = r.begin();
+        for (int k = law.first; rest > 2 * ENOUGH && k - law.first < 100'000'000; ++k) {
+            cell += N * law.probability(k);
+            if (cell < ENOUGH) continue;
+            const auto end = std::upper_bound(at, r.end(), k);
+            counts.push_back(double(end - at)), expected.push_back(cell);
+            at = end, rest -= cell, cell = 0;
+        }
+        if (rest > 1e-3) counts.push_back(double(r.end() - at)), expected.push_back(rest);
+        EXPECT_LT(excess(counts, expected), BOUND) << law.name;
+        EXPECT_TRUE(rest > 1e-3 || at == r.end()) << law.name;
+    }
+}
+
+}  // namespace

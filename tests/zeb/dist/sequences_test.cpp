@@ -1,0 +1,223 @@
+// Which result comes from which uniform numbers.
+#include <wex/juv.h>
+
+#include <cerrno>
+#include <numbers>
+
+#include "zeb/dist/fixed_stream.hpp"
+
+namespace {
+
+std::int32_t vectors(int method, StreamState* s, int n, double* r, int d, int storage, const double* a,
+                     const double* t) {
+    return _zebdRngGaussianMV(method, s, n, r, d, storage, a, t);
+}
+std::int32_t vectors(int method, StreamState* s, int n, float* r, int d, int storage, const float* a, const float* t) {
+    return _zebsRngGaussianMV(method, s, n, r, d, storage, a, t);
+}
+
+template <class T> struct Sequences : testing::Test {
+    // Half of a double's digits, or a float's within a few units.
+    static constexpr double NEAR = std::is_same_v<T, double> ? 1e-7 : 2e-6;
+    static double ln(double u) {
+        return u > 0 ? std::log(u) : std::is_same_v<T, double> ? -744.4400719213812 : -103.27893f;
+    }
+
+    template <class Draw, class Model> static void expect(const char* name, const Draw& draw, const Model& model) {
+        expect_sequence<T, T>(name, draw, model, NEAR);
+    }
+};
+using Precisions = testing::Types<double, float>;
+TYPED_TEST_SUITE(Sequences, Precisions);
+
+TYPED_TEST(Sequences, OfExponentials) {
+    const auto ln = this->ln;
+    this->expect(
+        "Exponential", [](auto s, int n, auto* r) { return BOTH(Exponential)(0, s, n, r, 2, 3); },
+        [=](auto u) { return 2 - 3 * ln(u()); });
+    this->expect(
+        "Weibull", [](auto s, int n, auto* r) { return BOTH(Weibull)(0, s, n, r, 2.5, 1, 3); },
+        [=](auto u) { return 1 + 3 * std::pow(-ln(u()), 1 / 2.5); });
+    this->expect(
+        "Weibull 1", [](auto s, int n, auto* r) { return BOTH(Weibull)(0, s, n, r, 1, 1, 3); },
+        [=](auto u) { return 1 - 3 * ln(u()); });
+    this->expect(
+        "Rayleigh", [](auto s, int n, auto* r) { return BOTH(Rayleigh)(0, s, n, r, -1, 3); },
+        [=](auto u) { return -1 + 3 * std::sqrt(-ln(u())); });
+    this->expect(
+        "Gumbel", [](auto s, int n, auto* r) { return BOTH(Gumbel)(0, s, n, r, 2, 3); },
+        [=](auto u) { return 2 + 3 * ln(-ln(u())); });
+    this->expect(
+        "Laplace", [](auto s, int n, auto* r) { return BOTH(Laplace)(0, s, n, r, 2, 3); },
+        [=](auto u) {
+            const double e = -3 * ln(u());
+            return u() <= 0.5 ? 2 + e : 2 - e;
+        });
+}
+
+// A radius of 0 counts as one whose logarithm is the end of the normal numbers.
+TYPED_TEST(Sequences, OfNormalNumbers) {
+    constexpr bool DOUBLE = std::is_same_v<TypeParam, double>;
+    constexpr double END = DOUBLE ? 5.8635847487551676 : 3.8325068950653076, TURN = 2 * std::numbers::pi;
+    const auto radius = [=](double u) { return std::sqrt(2 * (u > 0 ? -std::log(u) : END)); };
+    this->expect(
+        "One of a pair", [](auto s, int n, auto* r) { return BOTH(Gaussian)(0, s, n, r, 2, 3); },
+        [=](auto u) {
+            const double length = radius(u());
+            return 2 + 3 * length * std::sin(TURN * u());
+        });
+    // Both numbers of a pair, which requests may separate. Other methods in between, and other scales, don't matter.
+    const FixedStream<TypeParam> stream, model;
+    TypeParam r[7], u[10];
+    for (int i = 0; int n : {3, 1, 0, 2, 1}) {
+        ASSERT_EQ(BOTH(Gaussian)(1, stream, n, r + i, i, 3), ZEB_OK);
+        for (int j = 0; j < n; ++j) r[i + j] -= TypeParam(i);
+        i += n;
+    }
+    BOTH(Uniform)(0, model, 10, u, 0, 1);
+    for (int i = 0; i < 7; ++i) {
+        const double angle = TURN * u[i / 2 * 2 + 1];
+        EXPECT_NEAR(r[i], 3 * radius(u[i / 2 * 2]) * (i % 2 ? std::cos(angle) : std::sin(angle)), 20 * this->NEAR) << i;
+    }
+    EXPECT_EQ(BOTH(Gaussian)(3, stream, 1, r, 0, 1), ZEB_BAD_METHOD);
+}
+
+TYPED_TEST(Sequences, OfFunctionsOfNormalNumbers) {
+    this->expect(
+        "Cauchy", [](auto s, int n, auto* r) { return BOTH(Cauchy)(0, s, n, r, 2, 3); },
+        [=](auto u) {
+            const auto half = std::numbers::pi_v<TypeParam> / 2;
+            return 2 + 3 * std::tan(double(std::fma(2 * half, TypeParam(u()), -half)));
+        });
+    // The same normal numbers, whatever the method.
+    for (auto [method, normal] : {std::pair{0, 1}}) {
+        std::vector<TypeParam> x(1001), r(1001);
+        BOTH(Gaussian)(normal, FixedStream<TypeParam>(), 1001, x.data(), 2, 3);
+        BOTH(Lognormal)(method, FixedStream<TypeParam>(), 1001, r.data(), 2, 3, 5, 7);
+        for (int i = 0; i < 1001; ++i) {
+            const double expected = 5 + 7 * std::exp(double(x[i]));
+            ASSERT_NEAR(r[i], expected, expected * this->NEAR);
+        }
+    }
+}
+
+TYPED_TEST(Sequences, OfNormalVectors) {
+    using T = TypeParam;
+    for (int d : {1, 2, 7, 40}) {
+        for (int n : {1, 33, 2000}) {
+            std::vector<T> full(d * d, NAN), packed, diagonal, a(d), z(n * d), r(n * d);
+            for (int j = 0; j < d; ++j)
+                for (int k = 0; k <= j; ++k) full[j * d + k] = T(1 + j - 0.5 * k);
+            for (int k = 0; k < d; ++k)
+                for (int j = k; j < d; ++j) packed.push_back(full[j * d + k]);
+            for (int j = 0; j < d; ++j) diagonal.push_back(full[j * d + j]), a[j] = T(100 * j);
+            BOTH(Gaussian)(1, FixedStream<T>(), n * d, z.data(), 0, 1);
+            for (auto [storage, t] : {std::pair{0, &full}, {1, &packed}, {2, &diagonal}}) {
+                ASSERT_EQ(vectors(1, FixedStream<T>(), n, r.data(), d, storage, a.data(), t->data()), ZEB_OK);
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j < d; ++j) {
+                        double expected = a[j];
+                        for (int k = storage == 2 ? j : 0; k <= j; ++k)
+                            expected += double(full[j * d + k]) * z[i * d + k];
+                        ASSERT_NEAR(r[i * d + j], expected,
+                                    100 * std::numeric_limits<T>::epsilon() * (d + std::abs(expected)))
+                            << d << " " << i;
+                    }
+            }
+            EXPECT_EQ(vectors(1, FixedStream<T>(), n, r.data(), d, d == 1 ? 0 : 3, a.data(), full.data()), ZEB_OK);
+            if (d > 1) {
+                EXPECT_EQ(r, z);
+            }
+        }
+    }
+}
+
+TEST(WholeSequences, OfTrials) {
+    for (double p : {0., 0.25, 0.3, 1.})
+        expect_sequence<float, std::int32_t>(
+            "Bernoulli", [=](auto s, int n, auto* r) { return _zebiRngBernoulli(0, s, n, r, p); },
+            [=](auto u) { return u() < float(p) || p == 1; });
+    for (double p : {1e-300, 1e-17, 1e-9, 0.01, 0.3, 1.})
+        expect_sequence<float, std::int32_t>(
+            "Geometric", [=](auto s, int n, auto* r) { return _zebiRngGeometric(0, s, n, r, p); },
+            [=](auto next) {
+                const double u = next(), ln = u > 0 ? std::log(u) : -103.27893;
+                return u == 1 || p == 1 ? 0 : std::min(std::floor(ln / std::log1p(-p)), 2147483647.);
+            },
+            p < 0.01 ? 1e-6 : 0);
+}
+
+TEST(WholeSequences, OfUniformNumbers) {
+    expect_sequence<double, std::int32_t>(
+        "Uniform", [](auto s, int n, auto* r) { return _zebiRngUniform(0, s, n, r, -3, 7); },
+        [](auto u) { return std::min(std::floor(-3 + 10 * u()), 6.); });
+    std::int32_t r[6];
+    const FixedStream<double> stream;
+    EXPECT_EQ(_zebiRngUniform(0, stream, 6, r, INT32_MIN, INT32_MAX), ZEB_OK);
+    EXPECT_THAT(r, testing::ElementsAre(INT32_MIN, INT32_MAX - 1, -1, -1073741825, 1073741823, -2147483392));
+}
+
+// A stream that gives too much at both ends.
+TYPED_TEST(Sequences, ClampedOnRequest) {
+    const FixedStream<TypeParam> stream({-1, 2});
+    TypeParam r[8];
+    EXPECT_EQ(BOTH(Uniform)(0, stream, 8, r, 2, 4), ZEB_OK);
+    EXPECT_EQ(r[6], 0);
+    const FixedStream<TypeParam> again({-1, 2});
+    EXPECT_EQ(BOTH(Uniform)(ZEB_RNG_ACCURATE_FLAG, again, 8, r, 2, 4), ZEB_OK);
+    EXPECT_EQ(r[6], 2);
+    EXPECT_EQ(r[7], 4);
+    EXPECT_EQ(r[2], 3);
+}
+
+// What vector functions report of a uniform number 0 stays inside; an overflow of a lognormal number doesn't.
+TYPED_TEST(Sequences, ReportsToTheCaller) {
+    static int reports;
+    reports = 0;
+    const JuvErrorCallBack count = [](JuvErrorContext*) { return ++reports, 0; };
+    _juvSetErrorCallBack(count);
+    const std::uint32_t mode = _juvSetMode(JUV_ERRMODE_ERRNO | JUV_ERRMODE_CALLBACK | JUV_FLUSH_DENORMALS_ON);
+    errno = 0;
+    const FixedStream<TypeParam> stream;
+    TypeParam r[1021];
+    for (int method : {0, 1, 2}) BOTH(Gaussian)(method, stream, 1021, r, 0, 1);
+    BOTH(Exponential)(0, stream, 1021, r, 0, 1);
+    BOTH(Gumbel)(0, stream, 1021, r, 0, 1);
+    BOTH(Laplace)(0, stream, 1021, r, 0, 1);
+    BOTH(Weibull)(0, stream, 1021, r, 2, 0, 1);
+    EXPECT_THAT(r, testing::Each(testing::Truly([](TypeParam x) { return std::isfinite(x); })));
+    EXPECT_EQ(reports, 0);
+    EXPECT_EQ(errno, 0);
+    BOTH(Lognormal)(0, stream, 1021, r, 0, 1000, 0, 1);
+    EXPECT_GT(reports, 0);
+    EXPECT_EQ(errno, ERANGE);
+    EXPECT_EQ(_juvGetMode() & ~0xFu, JUV_ERRMODE_ERRNO | JUV_ERRMODE_CALLBACK | JUV_FLUSH_DENORMALS_ON);
+    EXPECT_EQ(_juvClearErrorCallBack(), count);
+    _juvSetMode(mode);
+}
+
+TEST(Bits, AllRandom) {
+    const Words words = Stream(ZEB_MT19937).words(6000);
+    Words bits(6000);
+    EXPECT_EQ(_zebiRngUniformBits32(0, Stream(ZEB_MT19937), 6000, bits.data()), ZEB_OK);
+    EXPECT_EQ(bits, words);
+    std::vector<std::uint64_t> pairs(3000);
+    EXPECT_EQ(_zebiRngUniformBits64(0, Stream(ZEB_MT19937), 3000, pairs.data()), ZEB_OK);
+    for (int i = 0; i < 3000; ++i) ASSERT_EQ(pairs[i], words[2 * i] | std::uint64_t(words[2 * i + 1]) << 32);
+
+    const Words long_words = Stream(ZEB_MCG59, {5}).words(6000);
+    for (BrngId id : {BrngId(ZEB_MCG59), 3}) {  // also by its older id
+        const Stream stream(id, {5});
+        EXPECT_EQ(_zebiRngUniformBits64(0, stream, 3000, pairs.data()), ZEB_OK);
+        for (int i = 0; i < 6000; ++i) {
+            const std::uint64_t word = long_words[2 * i] | std::uint64_t(long_words[2 * i + 1]) << 32;
+            ASSERT_EQ(std::uint32_t(pairs[i / 2] >> i % 2 * 32), std::uint32_t(word >> 27));
+        }
+    }
+    const Stream unsuited(ZEB_MCG31M1);
+    const auto before = unsuited.bytes();
+    EXPECT_EQ(_zebiRngUniformBits32(0, unsuited, 1, bits.data()), ZEB_NO_UNIFORM_BITS);
+    EXPECT_EQ(unsuited.bytes(), before);
+}
+
+}  // namespace
