@@ -1,5 +1,6 @@
 // Gathering scattered elements into an array, and scattering an array. Elements move bit for bit; nothing is computed.
 #include <algorithm>
+#include <bit>
 
 #include "frame/dispatch.hpp"
 #include "juv/kernel.hpp"
@@ -15,23 +16,32 @@ template <class F> void with_entries(std::int64_t n, const void* entries, Width 
         f(n, static_cast<const std::int64_t*>(entries));
 }
 
-// Calls move(i, k) for each i whose mask entry is set, where k counts them. Collecting the places first, without a
-// branch, spares the processor its guesses on irregular masks.
-template <class Move> void for_each_set(std::int64_t n, const void* mask, Width width, Move move) {
+// Calls group(i, bits) for each 16 elements from i on, with a bit for each whose mask entry is not 0, and one(i) for
+// each such element of the rest.
+void for_each_set(std::int64_t n, const void* mask, Width width, auto group, auto one) {
     with_entries(n, mask, width, [&](std::int64_t n, auto* entry) {
-        constexpr int BLOCK = 256;
-        std::int64_t k = 0;
-        for (std::int64_t start = 0; start < n; start += BLOCK) {
-            std::int32_t places[BLOCK], count = 0;
-            const int size = int(std::min<std::int64_t>(BLOCK, n - start));
-            for (int i = 0; i < size; ++i) {
-                places[count] = i;
-                count += entry[start + i] != 0;
-            }
-            for (int i = 0; i < count; ++i) move(start + places[i], k++);
+        std::int64_t i = 0;
+        for (; i + 16 <= n; i += 16) group(i, not_zero(entry + i));
+        for (; i < n; ++i) {
+            if (entry[i]) one(i);
         }
     });
 }
+
+// The vectors that hold elements of type T as numbers of the same size, whose bits they are.
+template <class T> using Moved = std::conditional_t<sizeof(T) == 4, vf, vd>;
+template <class T> auto as_numbers(const T* x) { return reinterpret_cast<const typename Moved<T>::element*>(x); }
+template <class T> auto as_numbers(T* x) { return reinterpret_cast<typename Moved<T>::element*>(x); }
+
+// Calls move(i, bits) for each vector in a group that has elements to move. Double complex numbers go one by one.
+template <class T> void by_vectors(std::int64_t i, unsigned bits, auto move) {
+    constexpr int W = Moved<T>::size;
+    for (int j = 0; j < 16; j += W) {
+        const unsigned here = bits >> j & ((1u << W) - 1);
+        if (here) move(i + j, here);
+    }
+}
+template <class T> constexpr bool FITS = sizeof(T) <= 8;
 
 template <class T> void pack_stride(std::int64_t n, const T* a, std::int64_t inc, T* y, Width width) {
     if (width == 1) n = std::int32_t(n), inc = std::int32_t(inc);
@@ -43,10 +53,35 @@ template <class T> void unpack_stride(std::int64_t n, const T* a, T* y, std::int
 }
 
 template <class T> void pack_mask(std::int64_t n, const T* a, const void* mask, T* y, Width width) {
-    for_each_set(n, mask, width, [=](std::int64_t i, std::int64_t k) { y[k] = a[i]; });
+    auto one = [&](std::int64_t i) { *y++ = a[i]; };
+    auto group = [&](std::int64_t i, unsigned bits) {
+        if constexpr (FITS<T>) {
+            by_vectors<T>(i, bits, [&](std::int64_t i, unsigned here) {
+                const int count = std::popcount(here);
+                compress(typename Moved<T>::mask(here), Moved<T>::load(as_numbers(a + i))).store(as_numbers(y), count);
+                y += count;
+            });
+        } else {
+            for (; bits; bits &= bits - 1) one(i + std::countr_zero(bits));
+        }
+    };
+    for_each_set(n, mask, width, group, one);
 }
 template <class T> void unpack_mask(std::int64_t n, const T* a, T* y, const void* mask, Width width) {
-    for_each_set(n, mask, width, [=](std::int64_t i, std::int64_t k) { y[i] = a[k]; });
+    auto one = [&](std::int64_t i) { y[i] = *a++; };
+    auto group = [&](std::int64_t i, unsigned bits) {
+        if constexpr (FITS<T>) {
+            by_vectors<T>(i, bits, [&](std::int64_t i, unsigned here) {
+                const int count = std::popcount(here);
+                const typename Moved<T>::mask places(here);
+                store(places, expand(places, Moved<T>::load(as_numbers(a), count)), as_numbers(y + i));
+                a += count;
+            });
+        } else {
+            for (; bits; bits &= bits - 1) one(i + std::countr_zero(bits));
+        }
+    };
+    for_each_set(n, mask, width, group, one);
 }
 
 template <class T> void pack_index(std::int64_t n, const T* a, const void* index, T* y, Width width) {
