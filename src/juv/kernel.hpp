@@ -201,7 +201,7 @@ void compute(const A* a, const A* b, R* r, R* r2, std::int64_t start, const auto
         const int count = std::min({U * W, n...});
         if constexpr (sizeof...(n) > 0) marked &= (1u << count) - 1;
         if (marked) [[unlikely]] {
-            R results[OUT][PASS];
+            alignas(64) R results[OUT][PASS];
             unrolled<U>([&](int u) {
                 for (int k = 0; k < OUT; ++k) Lanes<R>::store(y[u][k], results[k] + u * W);
             });
