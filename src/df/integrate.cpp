@@ -66,7 +66,7 @@ std::int32_t Request<T>::find(Search<T> search, const Sites<T>& sites, std::int3
                               std::int64_t count, Limits<T>& limits) const {
     std::int32_t final[BLOCK];
     search.callback_aux = &which;
-    for (std::int64_t i = 0; i < count; ++i) limits.value[i] = sites[first + i];
+    sites.copy(first, count, limits.value);
     const std::int32_t status = search(count, limits.value, limits.cell, final);
     std::copy_n(limits.cell, count, limits.piece);
     return status < 0 ? status : spline.find_pieces(count, limits.value, limits.piece);

@@ -130,8 +130,13 @@ DFStatus choose_search(const DFTask& task, std::int64_t site_hint, const T* data
     return DF_OK;
 }
 
+template <class T> void Sites<T>::copy(std::int64_t first, std::int64_t count, T* to) const {
+    for (std::int64_t i = 0; i < count; ++i) to[i] = (*this)[first + i];
+}
+
 #define DF_INSTANTIATE(T)      \
     template struct Search<T>; \
+    template class Sites<T>;   \
     template DFStatus choose_search(const DFTask&, std::int64_t, const T*, DFSearchCallback, void*, Search<T>&);
 DF_INSTANTIATE(double)
 DF_INSTANTIATE(float)

@@ -54,10 +54,12 @@ template <class T> class Sites {
         if (uniform && n > 1) step = (sites[1] - sites[0]) / T(n - 1);
     }
     T operator[](std::int64_t i) const { return uniform ? std::fma(T(i), step, sites[0]) : sites[i]; }
-    // `count` sites from number `first` on: the caller's own, or written to `room`.
+    // `count` sites from number `first` on.
+    void copy(std::int64_t first, std::int64_t count, T* to) const;
+    // The same, the caller's own if they are listed, else written to `room`.
     const T* take(std::int64_t first, std::int64_t count, T* room) const {
         if (!uniform) return sites + first;
-        for (std::int64_t i = 0; i < count; ++i) room[i] = (*this)[first + i];
+        copy(first, count, room);
         return room;
     }
 };
