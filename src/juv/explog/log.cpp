@@ -9,7 +9,7 @@ namespace {
 template <const quad& FACTOR>
 constexpr auto exact = [](auto x, auto& special) {
     special = not_positive(x);
-    return exact_logarithm<FACTOR>(Reduced<decltype(x), close_to<FACTOR, decltype(x)>>(x));
+    return exact_logarithm<FACTOR>(Reduced<decltype(x), close_to<FACTOR>>(x));
 };
 template <const quad& FACTOR, int TERMS>
 constexpr auto fast = [](auto x, auto& special) {
@@ -20,7 +20,7 @@ constexpr auto fast = [](auto x, auto& special) {
 
 template <const quad& FACTOR>
 constexpr auto of_subnormal = [](auto x, auto& special) {
-    const auto y = reduced_size<close_to<FACTOR, decltype(x)>>(x, special);
+    const auto y = reduced_size<close_to<FACTOR>>(x, special);
     special = special | (x < 0);
     return exact_logarithm<FACTOR>(y);
 };
@@ -74,7 +74,7 @@ JUV_KERNELS(sLog10, 1.043f, 1.828f, 0.95f, kernel<fast<DECIMAL, 3>, of_subnormal
 JUV_KERNELS(dLog10, 2.827f, 3.17f, 2.176f, kernel<fast<DECIMAL, 8>, of_subnormal<DECIMAL>, log10, "vdLog10">,
             kernel<exact<DECIMAL>, of_subnormal<DECIMAL>, log10, "vdLog10">,
             kernel<fast<DECIMAL, 4>, of_subnormal<DECIMAL>, log10, "vdLog10">)
-JUV_KERNELS(sLog1p, 2.207f, 2.26f, 1.763f, kernel<fast_1p<3>, log1p, "vsLog1p">, kernel<exact_1p, log1p, "vsLog1p">,
+JUV_KERNELS(sLog1p, 2.207f, 2.26f, 1.763f, kernel<fast_1p<4>, log1p, "vsLog1p">, kernel<exact_1p, log1p, "vsLog1p">,
             kernel<fast_1p<1>, log1p, "vsLog1p">)
 JUV_KERNELS(dLog1p, 3.32f, 4.335f, 2.721f, kernel<fast_1p<8>, log1p, "vdLog1p">, kernel<exact_1p, log1p, "vdLog1p">,
             kernel<fast_1p<4>, log1p, "vdLog1p">)

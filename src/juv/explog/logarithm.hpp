@@ -50,10 +50,7 @@ template <class T, const quad& FACTOR, int C128 = 128> struct Logarithms {
 };
 
 // The C, in 128ths, with which the series begins with r and almost nothing else: a sum with r is quick to do exactly.
-template <const quad& FACTOR, class V>
-constexpr int close_to = FACTOR == NATURAL                  ? 128
-                         : sizeof(typename V::element) == 8 ? 55
-                                                            : 53;
+template <const quad& FACTOR> constexpr int close_to = FACTOR == NATURAL ? 128 : 55;
 
 // The logarithm to the last bit but one, for such a C, as two parts whose sum is still to be rounded. `small` adds to r
 // what its rounding left out.
@@ -62,7 +59,7 @@ TwoPart<V> logarithm_in_parts(const Reduced<V, C128>& x, std::same_as<V> auto...
     using T = typename V::element;
     using L = Logarithms<T, FACTOR, C128>;
     constexpr T SLOPE = T(L::coefficient(1) - 1);
-    constexpr int TERMS = sizeof(T) == 8 ? 8 : 3;
+    constexpr int TERMS = sizeof(T) == 8 ? 8 : 4;
     const V r = (x.r + ... + small);
     TwoPart<V> sum = fast_two_sum(fma(x.e, V(L::LOG2_HIGH), lookup(L::HIGH, x.index)), x.r);
     if constexpr (SLOPE != 0) sum.lo = fma(r, V(SLOPE), sum.lo);
@@ -90,7 +87,7 @@ template <class V> TwoPart<V> binary_logarithm(const Reduced<V>& x) {
     using L = Logarithms<T, BINARY>;
     // log2(1 + r) = K r - K/2 r^2 + r^3 ..., the first two terms exactly.
     constexpr T K = T(BINARY), K_LOW = T(BINARY - K);
-    constexpr int TERMS = sizeof(T) == 8 ? 9 : 4;
+    constexpr int TERMS = sizeof(T) == 8 ? 9 : 5;
     const V r = x.r, curve = evaluate(L::template SERIES<3, TERMS>, r);
     const V integral = fma(x.e, V(L::R::EXPONENT_UNIT), lookup(L::HIGH, x.index));
     const TwoPart<V> square = two_product(r, r), line = add_product(integral, r, V(K)),

@@ -17,12 +17,12 @@ namespace juv {
 template <class T, int C128 = 128> struct Reciprocals {
     static constexpr T C = T(C128) / 128, EXPONENT_UNIT = std::numeric_limits<T>::epsilon();
     using Bits = std::conditional_t<sizeof(T) == 8, std::int64_t, std::int32_t>;
-    static constexpr int N = sizeof(T) == 8 ? 16 : 32;  // intervals of z, as many as one permutation finds
+    static constexpr int N = 16;  // intervals of z: one register full of numbers in single precision, two in double
     static constexpr int FRACTION = std::numeric_limits<T>::digits - 1,
                          SHIFT = FRACTION - std::countr_zero(unsigned(N));
     // The bits of the least z. Intervals are 1/2N wide below 1 and 1/N above; one has its middle at 1.
     static constexpr Bits FIRST = std::bit_cast<Bits>(T(1) - T(1) / (4 * N)) - (Bits(9 * N / 16) << SHIFT);
-    static constexpr double LIMIT = C * (sizeof(T) == 8 ? 0.55 : 0.64) / N;  // of |r|, as low as an exact r allows
+    static constexpr double LIMIT = C * 0.55 / N;  // of |r|, as low as an exact r allows
 
     // The shortest reciprocal that keeps r within the limit.
     static constexpr T reciprocal(int j) {
