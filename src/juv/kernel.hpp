@@ -77,6 +77,7 @@ template <class Second, class Scalar> struct Special {
     Second second;
     Scalar scalar;
     const char* name;
+    static constexpr bool HAS_SECOND = !std::is_null_pointer_v<Second>;
 };
 template <class Second, class Scalar> Special(Second, Scalar, const char*) -> Special<Second, Scalar>;
 // For formulas that mark none.
@@ -162,7 +163,7 @@ template <int IN, int OUT, class A, class R, class Scalar>
 template <int IN, int OUT, class A, class R, class Second, class Scalar>
 [[gnu::noinline]] void finish(const A* a, const A* b, R* r, R* r2, std::int64_t start, int count, std::uint32_t marked,
                               R (&y)[OUT][PASS], Special<Second, Scalar> special) {
-    if constexpr (!std::is_null_pointer_v<Second>)
+    if constexpr (Special<Second, Scalar>::HAS_SECOND)
         marked = compute_again<IN>(a + start, b + start, count, marked, y, special.second);
     const bool tail = count < PASS;
     if (marked) compute_one_by_one<IN>(a, b, r, r2, start, tail, marked, y, special.scalar, special.name);
@@ -174,6 +175,11 @@ template <int IN, int OUT, class A, class R, class Second, class Scalar>
             std::copy_n(y[k], PASS, results[k] + start);  // the compiler knows the length
     }
 }
+
+// A pass whose elements all need the second formula, which therefore stands in for the first one.
+template <int IN, int OUT, class A, class R, class Second, class Scalar>
+[[gnu::noinline]] void compute_rare(const A* a, const A* b, R* r, R* r2, std::int64_t start,
+                                    Special<Second, Scalar> special);
 
 // Computes the elements from index `start` on: U whole vectors, or one vector of which n elements count.
 template <int U, int IN, int OUT, class A, class R, class Special>
@@ -201,6 +207,9 @@ void compute(const A* a, const A* b, R* r, R* r2, std::int64_t start, const auto
         const int count = std::min({U * W, n...});
         if constexpr (sizeof...(n) > 0) marked &= (1u << count) - 1;
         if (marked) [[unlikely]] {
+            if constexpr (Special::HAS_SECOND && sizeof...(n) == 0) {
+                if (marked == ~0u) return compute_rare<IN, OUT>(a, b, r, r2, start, special);
+            }
             alignas(64) R results[OUT][PASS];
             unrolled<U>([&](int u) {
                 for (int k = 0; k < OUT; ++k) Lanes<R>::store(y[u][k], results[k] + u * W);
@@ -212,6 +221,13 @@ void compute(const A* a, const A* b, R* r, R* r2, std::int64_t start, const auto
         Lanes<R>::store(y[u][0], r + start + u * W, n...);
         if constexpr (OUT == 2) Lanes<R>::store(y[u][1], r2 + start + u * W, n...);
     });
+}
+
+template <int IN, int OUT, class A, class R, class Second, class Scalar>
+[[gnu::flatten]] void compute_rare(const A* a, const A* b, R* r, R* r2, std::int64_t start,
+                                   Special<Second, Scalar> special) {
+    compute<PASS / Lanes<A>::Vector::size, IN, OUT>(a, b, r, r2, start, special.second,
+                                                    Special{nullptr, special.scalar, special.name});
 }
 
 // All elements from `start` on: whole passes, then the rest vector by vector. A function of its own, so that no
