@@ -77,7 +77,6 @@ struct vf {
     inline V getexp(V a) { return _mm512_getexp_##S(a.v); }                                         \
     inline V getmant(V a) { return _mm512_getmant_##S(a.v, _MM_MANT_NORM_1_2, _MM_MANT_SIGN_src); } \
     inline V scale(V a, V k) { return _mm512_scalef_##S(a.v, k.v); }                                \
-    inline V scale_normal(V a, V k) { return scale(a, k); }                                         \
     inline M operator<(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_LT_OQ); }            \
     inline M operator<=(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_LE_OQ); }           \
     inline M operator>(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_GT_OQ); }            \

@@ -13,8 +13,7 @@
 //   floor ceil trunc             to a whole number; rint and nearbyint: to the nearest, halves to even
 //   rint                         is the one that raises the inexact flag
 //   getexp(a), getmant(a)        exponent and significand: |a| = |getmant(a)| 2^getexp(a), 1 <= |getmant(a)| < 2
-//   scale(a, k)                  a 2^floor(k), rounded once; scale_normal: the same, quicker on some machines, where a
-//                                and the result are normal numbers
+//   scale(a, k)                  a 2^floor(k), rounded once
 //   < <= > >= == isnan           give masks, whose bits join with & | ^
 //   not_positive(a)              the lanes of all but positive normal numbers
 //   select(m, a, b)              a where m is set, else b
@@ -26,10 +25,12 @@
 //   to_floating(i)               integers as numbers
 //   widen, narrow                floats to two vectors of doubles and back
 //   split_pairs, join_pairs      (x0 y0 x1 y1 ...) to (x0 x1 ...), (y0 y1 ...) and back
-//   compress(m, a)               the lanes of m close up to the first ones; expand(m, a): the first lanes go to those
-//   of m store(m, a, p)               the lanes of m go to their places from p on not_zero(p)                  a bit
-//   for each of 16 integers in memory add_in_order(a, b)           a + b with a's NaN where both are NaNs;
-//   multiply_in_order likewise
+//   compress(m, a)               the lanes of m close up to the first ones
+//   expand(m, a)                 the first lanes go to those of m
+//   store(m, a, p)               the lanes of m go to their places from p on
+//   not_zero(p)                  a bit for each of 16 integers in memory
+//   add_in_order(a, b)           a + b with a's NaN where both are NaNs
+//   multiply_in_order(a, b)      likewise
 //
 // Integers know + - & | ^ and shifts by a number, which bring in zeros.
 #pragma once
