@@ -38,15 +38,18 @@ struct Sample {
     std::deque<std::vector<std::int64_t>> kept_integers;
 };
 
+struct Shape {
+    const char* name;
+    std::int64_t n, p, storage;
+};
+inline const std::vector<Shape> SHAPES = {{"1000000 x 1", 1'000'000, 1, ZEB_SS_BY_VARIABLE},
+                                          {"20000 x 64 by variable", 20'000, 64, ZEB_SS_BY_VARIABLE},
+                                          {"20000 x 64 by observation", 20'000, 64, ZEB_SS_BY_OBSERVATION}};
+
 // Measures, for each shape, the function that prepare(sample) returns; it returns 0, or anything else when it fails.
-template <class Prepare> bool measure(const std::string& name, Prepare prepare) {
-    const struct {
-        const char* name;
-        std::int64_t n, p, storage;
-    } shapes[] = {{"1000000 x 1", 1'000'000, 1, ZEB_SS_BY_VARIABLE},
-                  {"20000 x 64 by variable", 20'000, 64, ZEB_SS_BY_VARIABLE},
-                  {"20000 x 64 by observation", 20'000, 64, ZEB_SS_BY_OBSERVATION}};
-    for (const auto& shape : shapes) {
+template <class Prepare>
+bool measure(const std::string& name, Prepare prepare, const std::vector<Shape>& shapes = SHAPES) {
+    for (const Shape& shape : shapes) {
         benchmark::RegisterBenchmark((name + "/" + shape.name).c_str(), [=](benchmark::State& state) {
             Sample sample(shape.n, shape.p, shape.storage);
             auto run = prepare(sample);

@@ -128,6 +128,8 @@ template <class T> struct Observations {
     T* x;
     const T* weights;  // null: all are 1
     std::int64_t n, p, next, apart;
+    // The numbers of the n observations that count, when not all do; only sums.hpp looks at it.
+    const std::int64_t* listed = nullptr;
 
     explicit Observations(const ZebSSTask& task)
         : Observations(task.array<T>(X), task.integer(N), task.integer(P), task.integer(X_STORAGE),

@@ -1,0 +1,80 @@
+// Basic estimates beside plain loops over the same data.
+#include <algorithm>
+
+#include "statistics.hpp"
+
+namespace {
+
+const std::vector<Shape> MATRIX_SHAPES = {{"200000 x 5 by observation", 200'000, 5, ZEB_SS_BY_OBSERVATION},
+                                          {"20000 x 64 by variable", 20'000, 64, ZEB_SS_BY_VARIABLE},
+                                          {"20000 x 64 by observation", 20'000, 64, ZEB_SS_BY_OBSERVATION},
+                                          {"4000 x 512 by variable", 4'000, 512, ZEB_SS_BY_VARIABLE},
+                                          {"4000 x 512 by observation", 4'000, 512, ZEB_SS_BY_OBSERVATION}};
+
+auto basic(std::uint64_t estimates) {
+    return [=](Sample& s) {
+        const std::size_t p = s.p;
+        for (ZebSSField field :
+             {ZEB_SS_FIELD_MEAN, ZEB_SS_FIELD_RAW_MOMENT2, ZEB_SS_FIELD_RAW_MOMENT3, ZEB_SS_FIELD_RAW_MOMENT4,
+              ZEB_SS_FIELD_CENTRAL_MOMENT2, ZEB_SS_FIELD_CENTRAL_MOMENT4, ZEB_SS_FIELD_KURTOSIS})
+            s.numbers(field, std::vector<double>(p));
+        if (estimates & ZEB_SS_COV) s.numbers(ZEB_SS_FIELD_COV, std::vector<double>(p * p));
+        s.integers(ZEB_SS_FIELD_COV_STORAGE, {ZEB_SS_FULL});
+        return [=, task = s.task] { return _zebdSSBasic(task, estimates, ZEB_SS_ONE_PASS, nullptr); };
+    };
+}
+
+// The sums of the first K powers, with the loops in the order in which the data lie.
+template <int K> auto plain_powers(Sample& s) {
+    double* const sums = s.numbers(ZEB_SS_FIELD_MEAN, std::vector<double>(4 * s.p));
+    return [&s, sums] {
+        const std::int64_t n = s.n, p = s.p;
+        const double* const x = s.x.data();
+        std::fill_n(sums, K * p, 0.0);
+        const auto add = [=](double value, std::int64_t j) {
+            double power = 1;
+            for (int k = 0; k < K; ++k) sums[k * p + j] += power *= value;
+        };
+        if (s.storage == ZEB_SS_BY_VARIABLE) {
+            for (std::int64_t j = 0; j < p; ++j) {
+                double local[K] = {};
+                for (std::int64_t i = 0; i < n; ++i) {
+                    double power = 1;
+                    for (int k = 0; k < K; ++k) local[k] += power *= x[j * n + i];
+                }
+                for (int k = 0; k < K; ++k) sums[k * p + j] = local[k];
+            }
+        } else {
+            for (std::int64_t i = 0; i < n; ++i)
+                for (std::int64_t j = 0; j < p; ++j) add(x[i * p + j], j);
+        }
+        return 0;
+    };
+}
+
+// The sums of products of every two variables.
+auto plain_products(Sample& s) {
+    double* const sums = s.numbers(ZEB_SS_FIELD_COV, std::vector<double>(s.p * s.p));
+    return [&s, sums] {
+        const std::int64_t n = s.n, p = s.p;
+        const double* const x = s.x.data();
+        std::fill_n(sums, p * p, 0.0);
+        if (s.storage == ZEB_SS_BY_VARIABLE) {
+            for (std::int64_t i = 0; i < p; ++i)
+                for (std::int64_t j = 0; j <= i; ++j)
+                    for (std::int64_t k = 0; k < n; ++k) sums[i * p + j] += x[i * n + k] * x[j * n + k];
+        } else {
+            for (std::int64_t k = 0; k < n; ++k)
+                for (std::int64_t i = 0; i < p; ++i)
+                    for (std::int64_t j = 0; j <= i; ++j) sums[i * p + j] += x[k * p + i] * x[k * p + j];
+        }
+        return 0;
+    };
+}
+
+const bool MEASURED = measure("Mean", basic(ZEB_SS_MEAN)) && measure("Mean, plain loop", plain_powers<1>) &&
+                      measure("Kurtosis", basic(ZEB_SS_KURTOSIS)) && measure("Kurtosis, plain loop", plain_powers<4>) &&
+                      measure("Covariance", basic(ZEB_SS_COV), MATRIX_SHAPES) &&
+                      measure("Covariance, plain loop", plain_products, MATRIX_SHAPES);
+
+}  // namespace

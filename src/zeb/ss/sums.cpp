@@ -1,0 +1,393 @@
+// How the sums are taken: lanes of vectors side by side, block by block, added up in double precision.
+#include "zeb/ss/sums.hpp"
+
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+#include "common/threads.hpp"
+
+namespace ss {
+namespace {
+
+using i64 = std::int64_t;
+
+// Vectors as the compiler knows them, for either backend.
+#ifdef WEX_PORTABLE
+constexpr int VECTOR_BYTES = 32;
+#else
+constexpr int VECTOR_BYTES = 64;
+#endif
+template <class T> struct VectorOf { typedef T Type __attribute__((vector_size(VECTOR_BYTES))); };
+template <class T> using Vector = typename VectorOf<T>::Type;
+template <class T> constexpr int LANES = VECTOR_BYTES / sizeof(T);
+
+template <class T> Vector<T> load(const T* from) {
+    Vector<T> v;
+    std::memcpy(&v, from, sizeof v);
+    return v;
+}
+template <class T> void store(Vector<T> v, T* to) { std::memcpy(to, &v, sizeof v); }
+
+// The lower or upper halves of two vectors, lane by lane in turn: a0 b0 a1 b1 ...
+template <class T, bool UPPER> Vector<T> interleave(Vector<T> a, Vector<T> b) {
+    return [&]<int... I>(std::integer_sequence<int, I...>) {
+        return __builtin_shufflevector(a, b, (I / 2 + UPPER * LANES<T> / 2 + I % 2 * LANES<T>)...);
+    }
+    (std::make_integer_sequence<int, LANES<T>>());
+}
+
+// ---- Powers ----
+//
+// Observations are read in rows of ROW numbers, as they lie in memory. A row holds several observations of a few
+// variables, or some of the variables of one observation; what a lane holds is the same in every row.
+
+template <class T> constexpr int ROW_VECTORS = VECTOR_BYTES / 16;  // enough sums at a time to keep the processor busy
+template <class T> constexpr int ROW = ROW_VECTORS<T>* LANES<T>;
+constexpr i64 BLOCK_ROWS = 128;
+
+// In every lane, the sums of w (x - c)^k for k = 1 to HIGHEST. Whatever has weight 0 counts as nothing, NaNs too.
+template <class T, int HIGHEST, bool WEIGHTED>
+void add_rows(const T* x, i64 step, i64 rows, const T* weights, const T* centres, T (*sums)[ROW<T>]) {
+    constexpr int V = ROW_VECTORS<T>, L = LANES<T>;
+    Vector<T> sum[HIGHEST][V] = {}, centre[V];
+    for (int v = 0; v < V; ++v) centre[v] = load(centres + v * L);
+    for (i64 i = 0; i < rows; ++i, x += step) {
+        for (int v = 0; v < V; ++v) {
+            Vector<T> d = load(x + v * L) - centre[v], wd = d;
+            if (WEIGHTED) {
+                const Vector<T> w = load(weights + i * ROW<T> + v * L);
+                d = w != 0 ? d : Vector<T>{};
+                wd = w * d;
+            }
+            sum[0][v] += wd;
+            if constexpr (HIGHEST >= 2) sum[1][v] += wd * d;
+            if constexpr (HIGHEST >= 3) {
+                const Vector<T> square = d * d;
+                sum[2][v] += wd * square;
+                if constexpr (HIGHEST >= 4) sum[3][v] += wd * d * square;
+            }
+        }
+    }
+    for (int k = 0; k < HIGHEST; ++k)
+        for (int v = 0; v < V; ++v) store<T>(load(sums[k] + v * L) + sum[k][v], sums[k] + v * L);
+}
+template <class T> using AddRows = decltype(&add_rows<T, 1, false>);
+template <class T>
+constexpr AddRows<T> ADD_ROWS[2][4] = {
+    {add_rows<T, 1, false>, add_rows<T, 2, false>, add_rows<T, 3, false>, add_rows<T, 4, false>},
+    {add_rows<T, 1, true>, add_rows<T, 2, true>, add_rows<T, 3, true>, add_rows<T, 4, true>}};
+
+// The mean as a number of type T, so that differences from it are exact where they are small.
+template <class T> double centre_for(const PowerSums& s) {
+    const T mean = T(s.mean());
+    return std::isfinite(mean) ? mean : s.centre;
+}
+
+// Takes in a range of observations, block by block.
+template <class T> class PowerSummation {
+    const Observations<T>& x;
+    const int highest;
+    const i64 together;  // variables in a row
+    const i64 in_row;    // observations in a row
+    T weights[BLOCK_ROWS * ROW<T>];
+    T copy[(BLOCK_ROWS + 1) * ROW<T>];
+
+  public:
+    static i64 variables_in_row(const Observations<T>& x) { return x.apart == 1 ? std::min<i64>(x.p, ROW<T>) : 1; }
+    static i64 block(const Observations<T>& x) { return BLOCK_ROWS * (ROW<T> / variables_in_row(x)); }
+
+    PowerSummation(const Observations<T>& x, int highest)
+        : x(x), highest(highest), together(variables_in_row(x)), in_row(ROW<T> / together) {}
+
+    // `first` is a multiple of the block's size.
+    void add(i64 first, i64 end, PowerSums* sums, TotalWeight& total) {
+        for (i64 b = first; b < end; b += block(x)) {
+            const i64 count = std::min(block(x), end - b);
+            const TotalWeight weight = take_weights(b, count);
+            if (weight.squares == 0) continue;
+            if (total.squares == 0) {  // some observations tell the first centres
+                const i64 some = x.weights ? count : std::min(count, 8 * in_row);
+                add_block(b, some, 1, x.weights ? weight.sum : double(some), sums);
+                for (i64 j = 0; j < x.p; ++j) sums[j] = {centre_for<T>(sums[j])};
+            }
+            add_block(b, count, highest, weight.sum, sums);
+            total.add(weight);
+            // Centres follow the means before squares and higher powers lose digits.
+            for (i64 j = 0; j < x.p && highest > 1; ++j) {
+                const auto& [w, first_power, square, third, fourth] = sums[j].sums;
+                if (4 * first_power * first_power > w * square) sums[j] = sums[j].about(centre_for<T>(sums[j]));
+            }
+        }
+    }
+
+  private:
+    i64 number(i64 i) const { return x.listed ? x.listed[i] : i; }
+
+    // The weights of a block, one for each lane.
+    TotalWeight take_weights(i64 first, i64 count) {
+        if (!x.weights) return {double(count), double(count)};
+        TotalWeight total;
+        std::fill_n(weights, (count + in_row - 1) / in_row * ROW<T>, T(0));
+        for (i64 i = 0; i < count; ++i) {
+            const T w = x.weights[number(first + i)];
+            total.add({w, double(w) * w});
+            std::fill_n(weights + i / in_row * ROW<T> + i % in_row * together, together, w);
+        }
+        return total;
+    }
+
+    void add_block(i64 first, i64 count, int powers, double weight, PowerSums* sums) {
+        const i64 rows = (count + in_row - 1) / in_row;
+        const AddRows<T> add_rows = ADD_ROWS<T>[x.weights != nullptr][powers - 1];
+        for (i64 j = 0; j < x.p; j += together) {
+            const i64 variables = std::min(together, x.p - j);
+            T centres[ROW<T>] = {}, lanes[4][ROW<T>] = {};
+            for (i64 i = 0; i < in_row; ++i)
+                for (i64 k = 0; k < variables; ++k) centres[i * together + k] = T(sums[j + k].centre);
+
+            const i64 direct = rows_in_memory(first, count, j);
+            add_rows(&x.at(first, j), in_row * x.next, direct, weights, centres, lanes);
+            if (direct < rows) {
+                copy_rows(first + direct * in_row, count - direct * in_row, j, variables, centres);
+                add_rows(copy, in_row * together, rows - direct, weights + direct * ROW<T>, centres, lanes);
+            }
+
+            for (i64 k = 0; k < variables; ++k) {
+                double total[5] = {weight};
+                for (i64 i = 0; i < in_row; ++i)
+                    for (int power = 0; power < 4; ++power) total[power + 1] += lanes[power][i * together + k];
+                for (int power = 0; power <= 4; ++power) sums[j + k].sums[power] += total[power];
+            }
+        }
+    }
+
+    // How many rows can be read where they lie: those that are full, and end before the data do.
+    i64 rows_in_memory(i64 first, i64 count, i64 j) const {
+        if (x.listed) return 0;
+        const T* const last = &x.at(x.n - 1, x.apart == 1 ? x.p - 1 : j);
+        const i64 beyond_first = last - &x.at(first, j) - (ROW<T> - 1);
+        return beyond_first < 0 ? 0 : std::min(count / in_row, beyond_first / (in_row * x.next) + 1);
+    }
+
+    // For the others. What is missing in the last row adds nothing.
+    void copy_rows(i64 first, i64 count, i64 j, i64 variables, const T* centres) {
+        for (i64 k = 0; k < variables; ++k)
+            for (i64 i = 0; i < count; ++i) copy[i * together + k] = x.at(number(first + i), j + k);
+        T* to = copy + count * together;
+        for (i64 i = count % in_row; i != 0 && i < in_row; ++i, to += together) std::copy_n(centres, together, to);
+        std::fill_n(to, ROW<T>, T(0));
+    }
+};
+
+// ---- Products ----
+//
+// A block becomes a tile with a row for each variable, less its centre, and zeros up to whole vectors. Four rows times
+// four others keep the processor busy.
+
+template <class T> constexpr i64 TILE = 2048 / sizeof(T);  // observations in a tile
+template <class T>
+constexpr i64 PITCH = TILE<T> + 3 * LANES<T>;  // rows 2048 bytes apart would share places in the cache
+constexpr i64 SIDE = 4;
+
+// The totals of as many vectors as a vector has lanes, in their order.
+template <class T> Vector<T> totals(Vector<T>* v) {
+    for (int half = LANES<T> / 2; half >= 1; half /= 2)
+        for (int q = 0; q < half; ++q)
+            v[q] = interleave<T, false>(v[q], v[q + half]) + interleave<T, true>(v[q], v[q + half]);
+    return v[0];
+}
+
+// products[i p + j] += the sum of row i of `a` times row j of `b`, for first <= i < end and j <= i.
+template <class T> void multiply(const T* a, const T* b, i64 count, i64 first, i64 end, i64 p, double* products) {
+    constexpr i64 PANEL = 6 * SIDE;  // rows of b that stay in the first cache
+    const auto block = [&](i64 i, i64 j) {
+        const T *u = a + i * PITCH<T>, *v = b + j * PITCH<T>;
+        Vector<T> sum[SIDE * SIDE] = {};
+        for (i64 k = 0; k < count; k += LANES<T>, u += LANES<T>, v += LANES<T>) {
+            for (int r = 0; r < SIDE; ++r)
+                for (int q = 0; q < SIDE; ++q) sum[r * SIDE + q] += load(u + r * PITCH<T>) * load(v + q * PITCH<T>);
+        }
+        T total[SIDE * SIDE];
+        for (int t = 0; t < SIDE * SIDE; t += LANES<T>) store<T>(totals<T>(sum + t), total + t);
+        for (i64 r = i; r < std::min(i + SIDE, end); ++r)
+            for (i64 q = j; q < std::min(j + SIDE, r + 1); ++q) products[r * p + q] += total[(r - i) * SIDE + q - j];
+    };
+    for (i64 panel = 0; panel < end; panel += PANEL)
+        for (i64 i = std::max(first, panel); i < end; i += SIDE)
+            for (i64 j = panel; j <= std::min(i, panel + PANEL - 1); j += SIDE) block(i, j);
+}
+
+// As many observations of as many variables as a vector has lanes, from rows of observations to rows of variables.
+template <class T> void turn(const T* const* observations, T* to) {
+    constexpr int L = LANES<T>;
+    Vector<T> v[L], turned[L];
+    for (int q = 0; q < L; ++q) v[q] = load(observations[q]);
+    for (int round = 1; round < L; round *= 2, std::copy_n(turned, L, v)) {
+        for (int q = 0; q < L; q += 2) {
+            turned[q] = interleave<T, false>(v[q / 2], v[(q + L) / 2]);
+            turned[q + 1] = interleave<T, true>(v[q / 2], v[(q + L) / 2]);
+        }
+    }
+    for (int q = 0; q < L; ++q) store<T>(v[q], to + q * PITCH<T>);
+}
+
+template <class T> class ProductSummation {
+    const Observations<T>& x;
+    const PowerSums* const variables;
+    T *const rows, *const weighted;  // the same without weights
+
+    i64 number(i64 i) const { return x.listed ? x.listed[i] : i; }
+
+  public:
+    static i64 room(const Observations<T>& x) { return (x.p + SIDE) * PITCH<T> * (x.weights ? 2 : 1); }
+    ProductSummation(const Observations<T>& x, const PowerSums* variables, T* room)
+        : x(x), variables(variables), rows(room), weighted(x.weights ? room + (x.p + SIDE) * PITCH<T> : room) {
+        std::fill_n(room, ProductSummation::room(x), T(0));
+    }
+
+    // Rows first_row to end_row - 1 of the products.
+    void add(i64 first, i64 end, i64 first_row, i64 end_row, double* products) {
+        for (i64 b = first; b < end; b += TILE<T>) {
+            const i64 count = std::min(TILE<T>, end - b);
+            for (i64 j = 0; j < end_row; j += LANES<T>) fill(b, count, j, std::min<i64>(j + LANES<T>, end_row));
+            multiply(weighted, rows, count, first_row, end_row, x.p, products);
+        }
+    }
+
+  private:
+    // Variables j to j_end - 1 of a block.
+    void fill(i64 first, i64 count, i64 j, i64 j_end) {
+        constexpr int L = LANES<T>;
+        i64 done = 0;
+        if (x.apart == 1 && j_end - j == L) {
+            for (; done + L <= count; done += L) {
+                const T* observations[L];
+                for (int q = 0; q < L; ++q) observations[q] = &x.at(number(first + done + q), j);
+                turn(observations, rows + j * PITCH<T> + done);
+            }
+        }
+        for (; j < j_end; ++j) {
+            T* const row = rows + j * PITCH<T>;
+            for (i64 i = done; i < count; ++i) row[i] = x.at(number(first + i), j);
+            const T centre = T(variables[j].centre);
+            for (i64 i = 0; i < count; ++i) row[i] -= centre;
+            std::fill(row + count, row + (count + L - 1) / L * L, T(0));
+            if (!x.weights) continue;
+            T* const weighted_row = weighted + j * PITCH<T>;
+            for (i64 i = 0; i < count; ++i) {
+                const T w = x.weights[number(first + i)];
+                if (w == 0) row[i] = 0;
+                weighted_row[i] = w * row[i];
+            }
+            std::fill(weighted_row + count, weighted_row + (count + L - 1) / L * L, T(0));
+        }
+    }
+};
+
+constexpr i64 MOST_RANGES = 32;
+
+}  // namespace
+
+// The data alone decide how they are divided, so that the number of threads doesn't show in the results.
+template <class T>
+bool sum_powers(const Observations<T>& x, int highest, const ThreadServices* services, PowerSums* variables,
+                TotalWeight& weight) {
+    // Variables that one thread takes: alone where they lie apart, unless they share the work on weights.
+    const i64 slice = x.apart == 1 || x.weights ? 256 : 1;
+    const i64 slices = (x.p + slice - 1) / slice, block = PowerSummation<T>::block(x),
+              blocks = (x.n + block - 1) / block;
+    const i64 ranges = std::clamp<i64>(std::min(blocks / 16, x.n * std::min(x.p, slice) >> 16), 1, MOST_RANGES);
+    const wex::Scratch<PowerSums> others((ranges - 1) * x.p);
+    if (!others) return false;
+
+    TotalWeight weights[MOST_RANGES];
+    const auto sums = [&](i64 range) { return range == 0 ? variables : &others[(range - 1) * x.p]; };
+    wex::for_each_item(services, ranges * slices, wex::thread_count(services, ranges * slices), [&](i64 item, i64) {
+        const i64 range = item / slices, j = item % slices * slice;
+        const i64 first = blocks * range / ranges * block, end = std::min(blocks * (range + 1) / ranges * block, x.n);
+        const Observations<T> some = x.variables(j, std::min(slice, x.p - j));
+        std::fill_n(sums(range) + j, some.p, PowerSums{});
+        TotalWeight total;
+        PowerSummation<T>(some, highest).add(first, end, sums(range) + j, total);
+        if (j == 0) weights[range] = total;
+    });
+
+    weight = weights[0];
+    for (i64 range = 1; range < ranges; ++range) {
+        weight.add(weights[range]);
+        for (i64 j = 0; j < x.p; ++j) variables[j].join(sums(range)[j]);
+    }
+    for (i64 j = 0; j < x.p; ++j) variables[j] = variables[j].about(centre_for<T>(variables[j]));
+    return true;
+}
+
+template <class T>
+bool sum_products(const Observations<T>& x, const PowerSums* variables, const ThreadServices* services,
+                  double* products) {
+    const i64 p = x.p, tiles = (x.n + TILE<T> - 1) / TILE<T>, work = x.n * p * p >> 19;
+    // Ranges of observations for few variables, each with products of its own; parts of the matrix for many.
+    const i64 ranges = std::clamp<i64>(std::min({tiles / 4, work, (i64(1) << 21) / (p * p)}), 1, MOST_RANGES);
+    const i64 parts = p > 512 && work > 1 ? 8 : 1, items = ranges * parts, threads = wex::thread_count(services, items);
+    const wex::Scratch<double> others((ranges - 1) * p * p);
+    const i64 room = ProductSummation<T>::room(x);
+    const wex::Scratch<T> rooms(threads * room);
+    if (!others || !rooms) return false;
+    std::fill_n(others.data(), (ranges - 1) * p * p, 0.0);
+
+    // Parts of the triangle with the same number of elements.
+    const auto first_row = [&](i64 part) {
+        return i64(double(p) * std::sqrt(double(part) / double(parts))) / SIDE * SIDE;
+    };
+    wex::for_each_item(services, items, threads, [&](i64 item, i64 worker) {
+        const i64 range = item / parts, part = item % parts;
+        ProductSummation<T>(x, variables, &rooms[worker * room])
+            .add(tiles * range / ranges * TILE<T>, std::min(tiles * (range + 1) / ranges * TILE<T>, x.n),
+                 first_row(part), part + 1 < parts ? first_row(part + 1) : p,
+                 range == 0 ? products : &others[(range - 1) * p * p]);
+    });
+    for (i64 range = 1; range < ranges; ++range)
+        for (i64 i = 0; i < p * p; ++i) products[i] += others[(range - 1) * p * p + i];
+    return true;
+}
+
+template <class T> int means(const Observations<T>& x, const ThreadServices* services, T* mean) {
+    const wex::Scratch<PowerSums> variables(x.p);
+    TotalWeight weight;
+    if (!variables || !sum_powers(x, 1, services, variables.data(), weight)) return ZEB_SS_NO_MEMORY;
+    for (i64 j = 0; j < x.p; ++j) mean[j] = T(variables[j].mean());
+    return ZEB_SS_OK;
+}
+
+template <class T>
+int mean_and_covariance(const Observations<T>& x, const ThreadServices* services, T* mean, T* covariance,
+                        TotalWeight* weight) {
+    const i64 p = x.p;
+    const wex::Scratch<PowerSums> variables(p);
+    const wex::Scratch<double> products(p * p);
+    if (!variables || !products) return ZEB_SS_NO_MEMORY;
+    std::fill_n(products.data(), p * p, 0.0);
+    TotalWeight total;
+    if (!sum_powers(x, 1, services, variables.data(), total) ||
+        !sum_products(x, variables.data(), services, products.data()))
+        return ZEB_SS_NO_MEMORY;
+    for (i64 i = 0; i < p; ++i) {
+        mean[i] = T(variables[i].mean());
+        for (i64 j = 0; j <= i; ++j) {
+            const double product = about_means(products[i * p + j], variables[i], variables[j]);
+            covariance[i * p + j] = covariance[j * p + i] = T(product / total.divisor());
+        }
+    }
+    if (weight) *weight = total;
+    return ZEB_SS_OK;
+}
+
+#define INSTANTIATE(T)                                                                                      \
+    template bool sum_powers(const Observations<T>&, int, const ThreadServices*, PowerSums*, TotalWeight&); \
+    template bool sum_products(const Observations<T>&, const PowerSums*, const ThreadServices*, double*);   \
+    template int means(const Observations<T>&, const ThreadServices*, T*);                                  \
+    template int mean_and_covariance(const Observations<T>&, const ThreadServices*, T*, T*, TotalWeight*);
+INSTANTIATE(double)
+INSTANTIATE(float)
+
+}  // namespace ss

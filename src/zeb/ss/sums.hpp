@@ -1,0 +1,80 @@
+// Sums over observations, from which means, moments and covariances come, in every method. They are taken about centres
+// near the means, so that no digits cancel; one formula then gives them about any other centre.
+#pragma once
+#include <algorithm>
+#include <cstdint>
+
+#include "zeb/ss/task.hpp"
+
+namespace ss {
+
+// What the observations weigh together; without weights each weighs 1.
+struct TotalWeight {
+    double sum = 0, squares = 0;
+
+    void add(TotalWeight other) { sum += other.sum, squares += other.squares; }
+    // What turns sums of squares and products into variances and covariances: n - 1 without weights.
+    double divisor() const { return sum > 0 ? sum - squares / sum : 1; }
+};
+
+// Of one variable x with centre c: sums[k] is the sum of w (x - c)^k.
+struct PowerSums {
+    double centre = 0, sums[5] = {};
+
+    double mean() const { return centre + mean_less_centre(); }
+    // The mean - c, without the rounding of the mean.
+    double mean_less(double c) const { return centre - c + mean_less_centre(); }
+    // The same observations about another centre: x - to = (x - c) + distance.
+    PowerSums about(double to) const { return moved(centre - to, to); }
+    PowerSums about_mean() const { return moved(-mean_less_centre(), mean()); }
+    // More observations, about the same centre.
+    void add(const PowerSums& other) {
+        for (int k = 0; k <= 4; ++k) sums[k] += other.sums[k];
+    }
+    // More observations, with a centre of their own; the joint mean becomes the new one.
+    void join(const PowerSums& other) {
+        if (other.sums[0] == 0) return;
+        const double joint = mean() + (other.mean() - mean()) * (other.sums[0] / (sums[0] + other.sums[0]));
+        *this = about(joint);
+        add(other.about(joint));
+    }
+
+  private:
+    double mean_less_centre() const { return sums[0] != 0 ? sums[1] / sums[0] : 0; }
+    PowerSums moved(double distance, double to) const {
+        PowerSums result = *this;
+        result.centre = to;
+        // Each round multiplies what it still has by (x - c) + distance.
+        for (int round = 3; round >= 0; --round)
+            for (int k = round; k < 4; ++k) result.sums[k + 1] += distance * result.sums[k];
+        return result;
+    }
+};
+
+// A sum of w (x - c) (y - c') about the centres, as it is about the means.
+inline double about_means(double product, const PowerSums& x, const PowerSums& y) {
+    return x.sums[0] != 0 ? product - x.sums[1] * y.sums[1] / x.sums[0] : product;
+}
+
+// All observations of `x`, or those that it lists. They have the same sums on any number of threads. Both functions
+// return false when there is no memory.
+//
+// The sums of each variable up to power `highest`, 1 to 4, about a centre near the mean that is a number of type T.
+template <class T>
+bool sum_powers(const Observations<T>& x, int highest, const ThreadServices* services, PowerSums* variables,
+                TotalWeight& weight);
+
+// Adds to products[i p + j], for j <= i, the sum of w (x_i - c_i) (x_j - c_j), about the centres from sum_powers.
+template <class T>
+bool sum_products(const Observations<T>& x, const PowerSums* variables, const ThreadServices* services,
+                  double* products);
+
+// Means, and the full covariance matrix, with rows p elements apart. Returns a ZebSSStatus.
+template <class T>
+int mean_and_covariance(const Observations<T>& x, const ThreadServices* services, T* mean, T* covariance,
+                        TotalWeight* weight = nullptr);
+
+// The mean of each variable. Returns a ZebSSStatus.
+template <class T> int means(const Observations<T>& x, const ThreadServices* services, T* mean);
+
+}  // namespace ss
