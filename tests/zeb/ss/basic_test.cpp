@@ -290,6 +290,15 @@ TYPED_TEST(BasicEstimatesOf, WeightZeroAddsNothing) {
     for (std::size_t e = 0; e < a.size(); ++e) EXPECT_EQ(*a[e], *b[e]) << "estimate " << e;
 }
 
+TYPED_TEST(BasicEstimatesOf, InfiniteValuesStayWithTheirVariable) {
+    Dataset<TypeParam> data(2, {1, 2, INFINITY, 4, 3, 6});
+    const auto results = all_results(data, 2);
+    ASSERT_EQ(Basic<TypeParam>(data, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    EXPECT_THAT(*results[0], testing::ElementsAre(INFINITY, 4));
+    EXPECT_THAT(*results[10], testing::ElementsAre(INFINITY, 12));
+    EXPECT_EQ((*results[17])[3], 4);
+}
+
 // ---- Several calls, given sums ----
 
 // Every estimate alone, beside arrays that hold something else, and all together.
