@@ -200,7 +200,8 @@ ZEB_SS_EDITOR(MtxParametrz, void* cor, void* cor_storage, void* definite_cor, vo
 
 /* Mean to VARIATION, COV, COR, SUM to PRODUCTS. Method: SUMS_FIRST, ONE_PASS, GIVEN_MEAN or FROM_SUMS.
    Data that come in blocks take a call each: with CARRIED_WEIGHTS, two zeros before the first call, the estimates go on
-   from those in the task. Not for third and fourth central sums that are wanted alone, nor about another given mean. */
+   from those in the task. Not for third and fourth central sums that are wanted alone, nor about another given mean, nor
+   for variances about a given mean after a first block of one observation. */
 ZEB_SS_COMPUTE(Basic)
 
 /* ---- Order statistics ---- */

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <numeric>
 #include <utility>
 
 #include "common/threads.hpp"
@@ -36,6 +37,8 @@ template <class T, bool UPPER> Vector<T> interleave(Vector<T> a, Vector<T> b) {
     }
     (std::make_integer_sequence<int, LANES<T>>());
 }
+
+template <class T> i64 number(const Observations<T>& x, i64 i) { return x.listed ? x.listed[i] : i; }
 
 // ---- Powers ----
 //
@@ -122,19 +125,25 @@ template <class T> class PowerSummation {
     }
 
   private:
-    i64 number(i64 i) const { return x.listed ? x.listed[i] : i; }
-
     // The weights of a block, one for each lane.
     TotalWeight take_weights(i64 first, i64 count) {
         if (!x.weights) return {double(count), double(count)};
-        TotalWeight total;
-        std::fill_n(weights, (count + in_row - 1) / in_row * ROW<T>, T(0));
-        for (i64 i = 0; i < count; ++i) {
-            const T w = x.weights[number(first + i)];
-            total.add({w, double(w) * w});
-            std::fill_n(weights + i / in_row * ROW<T> + i % in_row * together, together, w);
+        const i64 rows = (count + in_row - 1) / in_row, padded = (rows * in_row + 7) / 8 * 8;
+        T* const taken = together == 1 ? weights : copy;
+        for (i64 i = 0; i < count; ++i) taken[i] = x.weights[number(x, first + i)];
+        std::fill(taken + count, taken + padded, T(0));
+
+        double sums[8] = {}, squares[8] = {};
+        for (i64 i = 0; i < padded; i += 8) {
+            for (int k = 0; k < 8; ++k) {
+                const double w = taken[i + k];
+                sums[k] += w, squares[k] += w * w;
+            }
         }
-        return total;
+        for (i64 row = 0; row < rows && together > 1; ++row)
+            for (i64 i = 0; i < in_row; ++i)
+                std::fill_n(weights + row * ROW<T> + i * together, together, taken[row * in_row + i]);
+        return {std::accumulate(sums, sums + 8, 0.0), std::accumulate(squares, squares + 8, 0.0)};
     }
 
     void add_block(i64 first, i64 count, int powers, double weight, PowerSums* sums) {
@@ -173,7 +182,7 @@ template <class T> class PowerSummation {
     // For the others. What is missing in the last row adds nothing.
     void copy_rows(i64 first, i64 count, i64 j, i64 variables, const T* centres) {
         for (i64 k = 0; k < variables; ++k)
-            for (i64 i = 0; i < count; ++i) copy[i * together + k] = x.at(number(first + i), j + k);
+            for (i64 i = 0; i < count; ++i) copy[i * together + k] = x.at(number(x, first + i), j + k);
         T* to = copy + count * together;
         for (i64 i = count % in_row; i != 0 && i < in_row; ++i, to += together) std::copy_n(centres, together, to);
         std::fill_n(to, ROW<T>, T(0));
@@ -237,8 +246,6 @@ template <class T> class ProductSummation {
     const PowerSums* const variables;
     T *const rows, *const weighted;  // the same without weights
 
-    i64 number(i64 i) const { return x.listed ? x.listed[i] : i; }
-
   public:
     static i64 room(const Observations<T>& x) { return (x.p + SIDE) * PITCH<T> * (x.weights ? 2 : 1); }
     ProductSummation(const Observations<T>& x, const PowerSums* variables, T* room)
@@ -263,20 +270,20 @@ template <class T> class ProductSummation {
         if (x.apart == 1 && j_end - j == L) {
             for (; done + L <= count; done += L) {
                 const T* observations[L];
-                for (int q = 0; q < L; ++q) observations[q] = &x.at(number(first + done + q), j);
+                for (int q = 0; q < L; ++q) observations[q] = &x.at(number(x, first + done + q), j);
                 turn(observations, rows + j * PITCH<T> + done);
             }
         }
         for (; j < j_end; ++j) {
             T* const row = rows + j * PITCH<T>;
-            for (i64 i = done; i < count; ++i) row[i] = x.at(number(first + i), j);
+            for (i64 i = done; i < count; ++i) row[i] = x.at(number(x, first + i), j);
             const T centre = T(variables[j].centre);
             for (i64 i = 0; i < count; ++i) row[i] -= centre;
             std::fill(row + count, row + (count + L - 1) / L * L, T(0));
             if (!x.weights) continue;
             T* const weighted_row = weighted + j * PITCH<T>;
             for (i64 i = 0; i < count; ++i) {
-                const T w = x.weights[number(first + i)];
+                const T w = x.weights[number(x, first + i)];
                 if (w == 0) row[i] = 0;
                 weighted_row[i] = w * row[i];
             }

@@ -44,6 +44,7 @@ struct PowerSums {
     PowerSums moved(double distance, double to) const {
         PowerSums result = *this;
         result.centre = to;
+        if (distance == 0) return result;  // infinite sums stay so
         // Each round multiplies what it still has by (x - c) + distance.
         for (int round = 3; round >= 0; --round)
             for (int k = round; k < 4; ++k) result.sums[k + 1] += distance * result.sums[k];
