@@ -76,6 +76,13 @@ JUV_REAL(Tanh, UNARY)  /* sinh(a) / cosh(a) */
 JUV_REAL(Asinh, UNARY) /* ln(a + sqrt(a^2 + 1)) */
 JUV_REAL(Acosh, UNARY) /* ln(a + sqrt(a^2 - 1)) */
 JUV_REAL(Atanh, UNARY) /* ln((1 + a) / (1 - a)) / 2 */
+/* Error functions and the normal distribution */
+JUV_REAL(Erf, UNARY)        /* 2/sqrt(pi) times the integral of e^(-t^2) from 0 to a */
+JUV_REAL(Erfc, UNARY)       /* 1 - erf(a), with all digits where that is small */
+JUV_REAL(ErfInv, UNARY)     /* the y with erf(y) = a */
+JUV_REAL(ErfcInv, UNARY)    /* the y with erfc(y) = a */
+JUV_REAL(CdfNorm, UNARY)    /* the standard normal distribution's probability of values up to a */
+JUV_REAL(CdfNormInv, UNARY) /* the y with CdfNorm(y) = a */
 
 /* Gathering scattered elements into an array, and scattering an array */
 JUV_ALL(PackI, PACK_STRIDE)     /* y[i] = a[i inc] */
