@@ -58,6 +58,7 @@ void add_standard(const std::string& name, auto distribution) {
     add_standard("Whole", std::uniform_int_distribution<>(-5, 11));
     ADD(Gaussian, 0, "GaussianBoxMuller", 0, 1);
     ADD(Gaussian, 1, "GaussianBoxMuller2", 0, 1);
+    ADD(Gaussian, 2, "GaussianICDF", 0, 1);
     add_standard("Gaussian", std::normal_distribution<>());
     for (int d : {3, 30}) {
         const std::vector<double> a(d), t(d * d, 0.1);

@@ -313,7 +313,7 @@ int32_t _zebiRngUniformBits64(int32_t method, StreamState* stream, int32_t n, ui
 
 /* Normal, with the average a and the standard deviation sigma. The methods take two uniform numbers for a result, two
    for two results, and one for one. When a request of the second ends between two results, the other one is the first
-   of the next such request for the same precision. The third method, ICDF, is still missing: ZEB_BAD_METHOD. */
+   of the next such request for the same precision. */
 enum { ZEB_GAUSSIAN_BOXMULLER = 0, ZEB_GAUSSIAN_BOXMULLER2 = 1, ZEB_GAUSSIAN_ICDF = 2 };
 int32_t _zebdRngGaussian(int32_t method, StreamState* stream, int32_t n, double* r, double a, double sigma);
 int32_t _zebsRngGaussian(int32_t method, StreamState* stream, int32_t n, float* r, float a, float sigma);

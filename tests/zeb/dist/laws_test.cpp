@@ -33,6 +33,7 @@ const std::vector<RealLaw<T>> REAL_LAWS = {
      [](double x) { return (x - 2) / 3; }},
     {"Normal, one of a pair", [](auto s, int n, T* r) { return BOTH(Gaussian)(0, s, n, r, 2, 3); }, normal},
     {"Normal, both of a pair", [](auto s, int n, T* r) { return BOTH(Gaussian)(1, s, n, r, 2, 3); }, normal},
+    {"Normal, inverted", [](auto s, int n, T* r) { return BOTH(Gaussian)(2, s, n, r, 2, 3); }, normal},
     {"Lognormal", [](auto s, int n, T* r) { return BOTH(Lognormal)(0, s, n, r, 2, 3, 1, 5); },
      [](double x) { return normal(std::log((x - 1) / 5)); }},
     {"Cauchy", [](auto s, int n, T* r) { return BOTH(Cauchy)(0, s, n, r, 2, 3); },

@@ -66,6 +66,19 @@ TYPED_TEST(Sequences, OfNormalNumbers) {
             const double length = radius(u());
             return 2 + 3 * length * std::sin(TURN * u());
         });
+    this->expect(
+        "Inverted", [](auto s, int n, auto* r) { return BOTH(Gaussian)(2, s, n, r, 2, 3); },
+        [=](auto u) {
+            const double x = 2 * u() - 1;
+            // CdfNorm(y) = (x + 1) / 2 by halving.
+            double low = -9, high = 9;
+            for (int i = 0; i < 60 && std::abs(x) < 1; ++i) {
+                const double middle = (low + high) / 2;
+                (std::erf(middle) < x ? low : high) = middle;
+            }
+            return 2 + 3 * std::numbers::sqrt2 * (std::abs(x) < 1 ? low : x * END);
+        });
+
     // Both numbers of a pair, which requests may separate. Other methods in between, and other scales, don't matter.
     const FixedStream<TypeParam> stream, model;
     TypeParam r[7], u[10];
@@ -90,7 +103,7 @@ TYPED_TEST(Sequences, OfFunctionsOfNormalNumbers) {
             return 2 + 3 * std::tan(double(std::fma(2 * half, TypeParam(u()), -half)));
         });
     // The same normal numbers, whatever the method.
-    for (auto [method, normal] : {std::pair{0, 1}}) {
+    for (auto [method, normal] : {std::pair{0, 1}, {1, 2}, {0x40000000, 2}}) {
         std::vector<TypeParam> x(1001), r(1001);
         BOTH(Gaussian)(normal, FixedStream<TypeParam>(), 1001, x.data(), 2, 3);
         BOTH(Lognormal)(method, FixedStream<TypeParam>(), 1001, r.data(), 2, 3, 5, 7);

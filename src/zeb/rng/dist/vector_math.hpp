@@ -14,7 +14,7 @@ template <class T> struct Math;
         static constexpr auto ln = _juv##t##Ln_##FAST, exp = _juv##t##Exp_##FAST, inverse = _juv##t##Inv_##FAST; \
         static constexpr auto power = _juv##t##Powx_##FAST, tan = _juv##t##Tan_##FAST;                           \
         static constexpr auto sin = _juv##t##Sin_##FAST, sincos = _juv##t##SinCos_##FAST;                        \
-        static constexpr auto gaussian = _zeb##t##RngGaussian;                                                   \
+        static constexpr auto erfinv = _juv##t##ErfInv_##FAST, gaussian = _zeb##t##RngGaussian;                  \
         static constexpr T ln_of_0 = T(LN_OF_0), end_of_normal = T(END_OF_NORMAL);                               \
     };
 ZEB_MATH(double, d, 26, -744.4400719213812, 5.8635847487551676)
