@@ -2,6 +2,7 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <utility>
 
 #include "core/core.h"
 
@@ -24,6 +25,7 @@ template <class T> class Scratch {
     ~Scratch() { wex_serv_deallocate(elements); }
     Scratch(const Scratch&) = delete;
     Scratch& operator=(const Scratch&) = delete;
+    void swap(Scratch& other) { std::swap(elements, other.elements); }
 
     explicit operator bool() const { return elements; }
     T* data() const { return elements; }
