@@ -216,8 +216,8 @@ ZEB_SS_COMPUTE(Sort)
 ZEB_SS_COMPUTE(MAD)
 /* QUANTILES of the first order for weighted observations, of all variables. */
 ZEB_SS_COMPUTE(WMedian)
-/* Quantiles of data that come in blocks and are not kept, to the accuracy in STREAM_PARAMS. STREAM_QUANTILES or
-   STREAM_FEED. The task keeps a summary until it is deleted. */
+/* Quantiles of data that come in blocks and are not kept. STREAM_QUANTILES or STREAM_FEED. The task keeps a summary until
+   it is deleted, for the variables and to the accuracy that were wanted at the first call. */
 ZEB_SS_COMPUTE(StreamQuantiles)
 /* Releases that summary; deletion does it too. */
 void __zebSQuantilesFreeBuffers(ZebSSTask* task);
@@ -261,7 +261,7 @@ double __zebdChi2ICDF(double nu, double p);
 double __zebdLGamma(double x);
 
 /* Sort n numbers, the third those at a[0], a[s], a[2 s], ...; the first only puts the one of rank k, from 0 on, to its
-   place and returns it. */
+   place and returns it. Without memory to sort in, the others return ZEB_SS_NO_MEMORY and leave all as it was. */
 double __zebdQSortSelect(int64_t n, double* a, int64_t k);
 float __zebsQSortSelect(int64_t n, float* a, int64_t k);
 int32_t __zebdQSort(int64_t n, double* a);

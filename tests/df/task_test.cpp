@@ -1,24 +1,8 @@
 // The task: creation, edits, queries, and what happens without memory.
 #include <cmath>
-#include <cstdlib>
 
 #include "df/fixture.hpp"
-
-namespace {
-std::int64_t allocations_left = INT64_MAX, blocks = 0;  // what the library may still take, and what it holds
-}
-
-// These take the place of the core library's services for this program.
-extern "C" void* wex_serv_allocate(std::size_t bytes, std::size_t alignment) {
-    if (allocations_left-- <= 0) return nullptr;
-    void* block = std::aligned_alloc(alignment, (bytes + alignment) / alignment * alignment);
-    if (block) ++blocks;
-    return block;
-}
-extern "C" void wex_serv_deallocate(void* block) {
-    if (block) --blocks;
-    std::free(block);
-}
+#include "memory.hpp"
 
 namespace {
 

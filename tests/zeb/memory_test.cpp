@@ -1,19 +1,8 @@
 // Without memory every operation says so, and nothing is lost.
 #include <functional>
 
+#include "memory.hpp"
 #include "zeb/stream.hpp"
-
-// The library's memory, which runs out when a test says so.
-static int allocations_left = 1 << 30, blocks = 0;
-extern "C" void* wex_serv_allocate(std::size_t bytes, std::size_t alignment) {
-    if (allocations_left-- <= 0) return nullptr;
-    ++blocks;
-    return std::aligned_alloc(alignment, (bytes + alignment) / alignment * alignment);
-}
-extern "C" void wex_serv_deallocate(void* block) {
-    if (block) --blocks;
-    std::free(block);
-}
 
 namespace {
 
@@ -55,14 +44,14 @@ TEST(Memory, RunsOutAnywhere) {
         skip(fast_twister),
         normal_vector,
     };
-    const int before = blocks;
+    const std::int64_t before = blocks;
     for (const auto& operation : operations) {
         std::int32_t status = ZEB_NO_MEMORY;
         for (int allowed = 0; status; ++allowed) {
             StreamState* stream = nullptr;
             allocations_left = allowed;
             status = operation(&stream);
-            allocations_left = 1 << 30;
+            allocations_left = INT64_MAX;
             ASSERT_TRUE(status == ZEB_OK || status == ZEB_NO_MEMORY) << status;
             if (stream) __zebDeleteStream(&stream);
             ASSERT_EQ(blocks, before) << allowed;

@@ -35,23 +35,29 @@ int for_each_variable(const Observations<T>& x, const std::int64_t* listed, std:
                       const ThreadServices* services, const Work& work) {
     using i64 = std::int64_t;
     constexpr i64 MOST_KEYS = i64(1) << 27;  // that all threads together take room for
+    const i64 workers = wex::thread_count(services, count);
     const auto variable = [=](i64 item) { return listed ? listed[item] : item; };
+
     // Observations that lie apart are copied, of several variables at once, as they share cache lines.
-    const bool copied = x.next != 1;
-    const i64 share = (count - 1) / wex::thread_count(services, count) + 1,
-              together = copied ? std::clamp<i64>(std::min(share, (i64(1) << 24) / std::max<i64>(x.n, 1)), 1, 32) : 1,
-              items = (count + together - 1) / together, room = size + (copied ? together * x.n : 0),
-              threads = std::clamp<i64>(MOST_KEYS / room, 1, wex::thread_count(services, items));
+    const bool apart = x.next != 1;
+    const i64 share = (count - 1) / workers + 1, most = (i64(1) << 24) / std::max<i64>(x.n, 1),
+              together = apart ? std::clamp<i64>(std::min(share, most), 1, 32) : 1,
+              groups = (count + together - 1) / together;
+    const i64 room = (size + (apart ? together * x.n : 0) + 15) / 16 * 16;  // whole cache lines
+    const i64 threads = std::clamp<i64>(MOST_KEYS / room, 1, std::min(workers, std::max<i64>(groups, 1)));
     const wex::Scratch<i64> rooms(threads, room);
     if (!rooms) return ZEB_SS_NO_MEMORY;
-    wex::for_each_item(services, items, threads, [&](i64 item, i64 worker) {
+
+    wex::for_each_item(services, groups, threads, [&](i64 group, i64 worker) {
         i64* const keys = &rooms[worker * room];
         T* const copy = reinterpret_cast<T*>(keys + size);
-        const i64 first = item * together, end = std::min(first + together, count);
-        for (i64 i = 0; copied && i < x.n; ++i)
-            for (i64 k = first; k < end; ++k) copy[(k - first) * x.n + i] = x.at(i, variable(k));
-        for (i64 k = first; k < end; ++k)
-            work(k, static_cast<const T*>(copied ? copy + (k - first) * x.n : x.x + variable(k) * x.apart), keys);
+        const i64 first = group * together, end = std::min(first + together, count);
+        for (i64 i = 0; apart && i < x.n; ++i)
+            for (i64 item = first; item < end; ++item) copy[(item - first) * x.n + i] = x.at(i, variable(item));
+        for (i64 item = first; item < end; ++item) {
+            const T* const values = apart ? copy + (item - first) * x.n : x.x + variable(item) * x.apart;
+            work(item, values, keys);
+        }
     });
     return ZEB_SS_OK;
 }

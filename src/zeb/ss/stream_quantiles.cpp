@@ -16,16 +16,12 @@ namespace {
 using i64 = std::int64_t;
 using u64 = std::uint64_t;
 
-// How large a summary of n observations may grow.
-struct Size {
-    i64 levels, full;  // so many keys make a level full; it never has twice as many
-
-    Size(double accuracy, i64 n) {
-        const double doublings = std::max(std::ceil(std::log2(accuracy * double(n))), 2.0);
-        levels = i64(doublings) + 1;
-        full = 2 * i64(std::min(std::ceil(doublings / accuracy / 2), 0x1p60)) + 2;
-    }
-};
+// How many keys make a level full after n observations; it never has twice as many.
+i64 full_level(double accuracy, i64 n) {
+    constexpr double FEWEST = 512;  // shorter ones take longer to sort
+    const double doublings = std::ceil(std::log2(std::max(accuracy * double(n), 4.0)));
+    return 2 * i64(std::clamp(std::ceil(doublings / accuracy / 2), FEWEST / 2, 0x1p60)) + 2;
+}
 
 // How many observations there were, and how many keys they left: the same for all variables.
 struct Counts {
@@ -40,7 +36,7 @@ class Summaries {
     i64* level(i64 item, i64 l) const { return &keys[(item * levels + l) * room]; }
 
     // Halves what is on a full level.
-    void compact(Counts& counts, i64 item, i64 l) const {
+    void compact(Counts& counts, i64 item, i64 l) {
         i64 *const from = level(item, l), *const to = level(item, l + 1) + counts.keys[l + 1];
         const i64 pairs = (counts.keys[l] - 2) / 2, turn = counts.turns >> l & 1;
         sort_keys(from, counts.keys[l]);
@@ -61,25 +57,25 @@ class Summaries {
 
     // Makes room for n more observations. False when there is no memory.
     bool reserve(i64 n) {
-        const Size size(accuracy, counts.seen + n);
-        const i64 new_room = std::min(2 * size.full, i64(std::bit_ceil(u64(counts.seen + n))));
-        if (size.levels <= levels && new_room <= room) return true;
-        wex::Scratch<i64> larger(selected.size(), size.levels * new_room);
+        const i64 all = counts.seen + n, new_levels = std::bit_width(u64(all / full_level(accuracy, 0))) + 1,
+                  new_room = std::min(2 * full_level(accuracy, all), i64(std::bit_ceil(u64(all))));
+        if (new_levels <= levels && new_room <= room) return true;
+        wex::Scratch<i64> larger(selected.size(), new_levels * new_room);
         if (!larger) return false;
         for (i64 item = 0; item < selected.size(); ++item)
             for (i64 l = 0; l < levels; ++l)
-                std::copy_n(level(item, l), counts.keys[l], &larger[(item * size.levels + l) * new_room]);
+                std::copy_n(level(item, l), counts.keys[l], &larger[(item * new_levels + l) * new_room]);
         keys.swap(larger);
-        levels = size.levels;
+        levels = new_levels;
         room = new_room;
         return true;
     }
 
-    // Takes n observations of one variable into its summary, which had so many keys. Returns how many it has then.
-    template <class T> Counts feed(i64 item, const T* values, i64 n) const {
+    // Takes n observations of one variable into its summary, and returns what `counts` must be when all have done so.
+    template <class T> Counts feed(i64 item, const T* values, i64 n) {
         Counts now = counts;
         while (n > 0) {
-            const i64 full = Size(accuracy, now.seen - now.keys[0]).full, count = std::min(n, full - now.keys[0]);
+            const i64 full = full_level(accuracy, now.seen - now.keys[0]), count = std::min(n, full - now.keys[0]);
             std::transform(values, values + count, level(item, 0) + now.keys[0], key<T>);
             values += count;
             n -= count;
@@ -93,7 +89,7 @@ class Summaries {
     i64 most_keys() const { return levels * room; }
     // The quantiles of one variable, with room for all its keys.
     template <class T>
-    void estimate(const Counts& now, i64 item, const T* orders, i64 count, T* result, Tagged* sorted) {
+    void estimate(const Counts& now, i64 item, const T* orders, i64 count, T* result, Tagged* sorted) const {
         Tagged* end = sorted;
         for (i64 l = 0; l < levels; ++l)
             for (i64 i = 0; i < now.keys[l]; ++i) *end++ = Tagged(level(item, l)[i], u64(1) << l);

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "fixture.hpp"
+#include "memory.hpp"
 #include "zeb/ss/task.hpp"
 
 namespace {
@@ -387,6 +388,42 @@ TYPED_TEST(OrderStatistics, StatusesInOrder) {
     }
     for (Compute compute : {Quantiles<T>, Sort<T>, Minmax<T>, MAD<T>, WMedian<T>})
         EXPECT_EQ(compute(nullptr, 0, 0, nullptr), ZEB_SS_NO_TASK);
+}
+
+TYPED_TEST(OrderStatistics, NothingIsWrittenWithoutMemory) {
+    using T = TypeParam;
+    const std::size_t n = 2000, p = 1;
+    const struct {
+        Compute compute;
+        std::uint64_t estimates, method;
+        ZebSSField result;
+    } cases[] = {
+        {Quantiles<T>, ZEB_SS_QUANTILES, ZEB_SS_SUMS_FIRST, QUANTILES_FIELD},
+        {WMedian<T>, 0, 0, QUANTILES_FIELD},
+        {Sort<T>, 0, ZEB_SS_SORT, ZEB_SS_FIELD_SORTED},
+        {Minmax<T>, ZEB_SS_MAX, ZEB_SS_ONE_PASS, ZEB_SS_FIELD_MAX},
+        {MAD<T>, ZEB_SS_MEDIAN_ABS_DEV, ZEB_SS_SUMS_FIRST, ZEB_SS_FIELD_MEDIAN_ABS_DEV},
+        {MAD<T>, ZEB_SS_MEAN_ABS_DEV, ZEB_SS_SUMS_FIRST, ZEB_SS_FIELD_MEAN_ABS_DEV},
+    };
+    for (const auto& c : cases) {
+        Dataset<T> data(p, hard_data(n, p)[0]);
+        data.integers(ZEB_SS_FIELD_QUANTILE_COUNT, {1});
+        data.integers(ZEB_SS_FIELD_SORTED_STORAGE, {ZEB_SS_BY_VARIABLE});
+        data.numbers(ZEB_SS_FIELD_QUANTILE_ORDERS, {0.5});
+        data.numbers(ZEB_SS_FIELD_WEIGHTS, Doubles(n, 1));
+        const auto& result = data.numbers(c.result, Doubles(n * p, -99));
+        const std::int64_t before = blocks;
+        int failures = 0;
+        const int status = until_memory_lasts(ZEB_SS_NO_MEMORY, [&] {
+            const int status = c.compute(data, c.estimates, c.method, nullptr);
+            EXPECT_EQ(result[0] == -99, status == ZEB_SS_NO_MEMORY);
+            failures += status == ZEB_SS_NO_MEMORY;
+            return status;
+        });
+        EXPECT_EQ(status, ZEB_SS_OK);
+        EXPECT_GT(failures, 0) << &c - cases;
+        EXPECT_EQ(blocks, before);
+    }
 }
 
 }  // namespace

@@ -5,21 +5,9 @@
 #include <numeric>
 #include <random>
 
-#include "core/core.h"
 #include "fixture.hpp"
+#include "memory.hpp"
 #include "zeb/ss/task.hpp"
-
-// The library's memory, which runs out when a test says so.
-static int allocations_left = 1 << 30, blocks = 0;
-extern "C" void* wex_serv_allocate(std::size_t bytes, std::size_t alignment) {
-    if (allocations_left-- <= 0) return nullptr;
-    ++blocks;
-    return std::aligned_alloc(alignment, (bytes + alignment) / alignment * alignment);
-}
-extern "C" void wex_serv_deallocate(void* block) {
-    if (block) --blocks;
-    std::free(block);
-}
 
 namespace {
 
@@ -182,21 +170,14 @@ TYPED_TEST(StreamingQuantiles, StatusesInOrder) {
 
 // A call without memory takes nothing in, and can be repeated.
 TYPED_TEST(StreamingQuantiles, LoseNothingWithoutMemory) {
-    const int before = blocks;
+    const std::int64_t before = blocks;
     {
         Stream<TypeParam> stream(2, 0.1), undisturbed(2, 0.1);
         std::mt19937 random(5);
         for (const std::size_t n : {10, 100, 3000}) {
             Doubles values(2 * n);
             for (double& value : values) value = random() % 10'000;
-            int status = ZEB_SS_NO_MEMORY;
-            for (int allowed = 0; status; ++allowed) {
-                allocations_left = allowed;
-                status = stream.take(values);
-                allocations_left = 1 << 30;
-                ASSERT_TRUE(status == ZEB_SS_OK || status == ZEB_SS_NO_MEMORY);
-                ASSERT_TRUE(allowed > 0 || status);
-            }
+            ASSERT_EQ(until_memory_lasts(ZEB_SS_NO_MEMORY, [&] { return stream.take(values); }), ZEB_SS_OK);
             ASSERT_EQ(undisturbed.take(values), ZEB_SS_OK);
             EXPECT_EQ(stream.result, undisturbed.result);
         }
