@@ -1,12 +1,13 @@
 // The library's memory, which runs out when a test says so. For one file of a test program.
 #pragma once
-#include "core/core.h"
-
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
 
-inline std::int64_t allocations_left = INT64_MAX, blocks = 0;  // what it may still take, and what it holds
+#include "core/core.h"
+
+inline std::atomic<std::int64_t> allocations_left = INT64_MAX, blocks = 0;  // what it may still take, and what it holds
 
 extern "C" void* wex_serv_allocate(std::size_t bytes, std::size_t alignment) {
     if (allocations_left-- <= 0) return nullptr;
