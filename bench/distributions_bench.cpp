@@ -49,7 +49,7 @@ void add_standard(const std::string& name, auto distribution) {
     add<double>(LABEL, [](auto s, int n, double* r) { return _zebdRng##NAME(METHOD, s, n, r, __VA_ARGS__); }); \
     add<float>(LABEL "/float", [](auto s, int n, float* r) { return _zebsRng##NAME(METHOD, s, n, r, __VA_ARGS__); })
 #define ADD_WHOLE(NAME, LABEL, ...) \
-    add<std::int32_t>(LABEL, [](auto s, int n, std::int32_t* r) { return _zebiRng##NAME(0, s, n, r, __VA_ARGS__); })
+    add<std::int32_t>(LABEL, [=](auto s, int n, std::int32_t* r) { return _zebiRng##NAME(0, s, n, r, __VA_ARGS__); })
 
 [[maybe_unused]] const bool registered = [] {
     ADD(Uniform, 0, "Uniform", 2, 5);
@@ -82,6 +82,11 @@ void add_standard(const std::string& name, auto distribution) {
     add_standard("Bernoulli", std::bernoulli_distribution(0.3));
     ADD_WHOLE(Geometric, "Geometric", 0.05);
     add_standard("Geometric", std::geometric_distribution<>(0.05));
+    for (int trials : {20, 1000, 1'000'000}) {
+        const std::string name = "Binomial of " + std::to_string(trials);
+        ADD_WHOLE(Binomial, name, trials, 0.3);
+        add_standard(name, std::binomial_distribution<>(trials, 0.3));
+    }
     return true;
 }();
 

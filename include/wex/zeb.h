@@ -359,6 +359,8 @@ int32_t _zebsRngLaplace(int32_t method, StreamState* stream, int32_t n, float* r
 int32_t _zebiRngBernoulli(int32_t method, StreamState* stream, int32_t n, int32_t* r, double p);
 /* Geometric: how many trials fail before the first one that succeeds, which each does with probability p. */
 int32_t _zebiRngGeometric(int32_t method, StreamState* stream, int32_t n, int32_t* r, double p);
+/* Binomial: how many of ntrial trials succeed. */
+int32_t _zebiRngBinomial(int32_t method, StreamState* stream, int32_t n, int32_t* r, int32_t ntrial, double p);
 
 /* ---- Single values ---- */
 

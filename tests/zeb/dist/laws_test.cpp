@@ -71,7 +71,25 @@ struct WholeLaw {
     int first;
     std::function<double(int)> probability;
 };
+double ln_factorial(double k) { return std::lgamma(k + 1); }
+double ln_choices(double n, double k) { return ln_factorial(n) - ln_factorial(k) - ln_factorial(n - k); }
+
+WholeLaw binomial(const char* name, int trials, double p) {
+    return {name, [=](auto s, int n, auto* r) { return _zebiRngBinomial(0, s, n, r, trials, p); },
+            std::max(0, int(trials * p - 12 * std::sqrt(trials * p * (1 - p)))),
+            [=](int k) {
+                return k > trials ? 0
+                                  : std::exp(ln_choices(trials, k) + k * std::log(p) + (trials - k) * std::log1p(-p));
+            }};
+}
+
 const std::vector<WholeLaw> WHOLE_LAWS = {
+    binomial("Few trials", 20, 0.3),
+    binomial("Most succeed", 1000, 0.98),
+    binomial("Hundreds of trials", 300, 0.5),
+    binomial("Thousands of trials", 19999, 0.6),
+    binomial("Many trials", 100'000, 0.01),
+    binomial("As many trials as can be", INT32_MAX, 0.3),
     {"Uniform", [](auto s, int n, auto* r) { return _zebiRngUniform(0, s, n, r, -5, 12); }, -5,
      [](int k) { return k < 12 ? 1 / 17. : 0; }},
     {"Bernoulli", [](auto s, int n, auto* r) { return _zebiRngBernoulli(0, s, n, r, 0.3); }, 0,

@@ -160,6 +160,61 @@ TEST(WholeSequences, OfTrials) {
             p < 0.01 ? 1e-6 : 0);
 }
 
+// ln(n! / (k! (n - k)!) p^k (1 - p)^(n - k))
+double ln_binomial(double n, double p, double k) {
+    return std::lgamma(n + 1) - std::lgamma(k + 1) - std::lgamma(n - k + 1) + k * std::log(p) +
+           (n - k) * std::log1p(-p);
+}
+TEST(WholeSequences, OfFewBinomials) {
+    for (auto [trials, p] : {std::pair{0, 0.3}, {3, 0.}, {3, 0.3}, {3, 0.5}, {4, 0.9}, {4, 1.}})
+        expect_sequence<double, std::int32_t>(
+            "Binomial", [=, n = trials, p = p](auto s, int m, auto* r) { return _zebiRngBinomial(0, s, m, r, n, p); },
+            [n = trials, p = p](auto next) {
+                const double u = next(), rare = std::min(p, 1 - p);
+                int k = 0;
+                for (double sum = 0; rare > 0 && k < n && u >= (sum += std::exp(ln_binomial(n, rare, k)));) ++k;
+                return p < 0.5 ? k : n - k;
+            });
+}
+
+// A triangle, a band on top of it, and a tail on each side, one candidate after the other.
+TEST(WholeSequences, OfManyBinomials) {
+    for (auto [trials, probability] : {std::pair{100, 0.3}, {1000, 0.5}, {19999, 0.002}, {20000, 0.998}}) {
+        const double n = trials, p = std::min(probability, 1 - probability), q = 1 - p, peak = (n + 1) * p;
+        const double mode = std::floor(peak), middle = mode + 0.5;
+        const double half = std::floor(2.195 * std::sqrt(n * p * q) - 4.6 * q) + 0.5, low = middle - half,
+                     high = middle + half, band = 0.134 + 20.5 / (mode + 15.3);
+        const auto rate = [](double a) { return a * (1 + a / 2); };
+        const double left = rate((peak - low) / (peak - low * p)), right = rate((high - peak) / (high * q));
+        const double to_band = half * (1 + 2 * band), to_left = to_band + band / left, all = to_left + band / right;
+        const auto model = [=, mirrored = probability >= 0.5](auto next) {
+            for (;;) {
+                const double u = next() * all, v = next();
+                double x, height = 0;
+                if (u <= half) {
+                    x = middle - half * v + u;
+                } else if (u <= to_band) {
+                    x = low + (u - half) / band;
+                    height = v * band + 1 - std::abs(middle - x) / half;
+                } else if (u <= to_left) {
+                    x = low + std::log(v) / left;
+                    height = (u - to_band) * v * left;
+                } else {
+                    x = high - std::log(v) / right;
+                    height = (u - to_left) * v * right;
+                }
+                x = std::trunc(x);
+                if (x < 0 || x > n || height > 1) continue;
+                if (std::log(height) <= ln_binomial(n, p, x) - ln_binomial(n, p, mode)) return mirrored ? n - x : x;
+            }
+        };
+        expect_sequence<float, std::int32_t>(
+            "Binomial",
+            [=, n = trials, p = probability](auto s, int m, auto* r) { return _zebiRngBinomial(0, s, m, r, n, p); },
+            model, 0, {0.99f, 0, 0.999f, 0});
+    }
+}
+
 TEST(WholeSequences, OfUniformNumbers) {
     expect_sequence<double, std::int32_t>(
         "Uniform", [](auto s, int n, auto* r) { return _zebiRngUniform(0, s, n, r, -3, 7); },
