@@ -87,6 +87,8 @@ void add_standard(const std::string& name, auto distribution) {
         ADD_WHOLE(Binomial, name, trials, 0.3);
         add_standard(name, std::binomial_distribution<>(trials, 0.3));
     }
+    for (int items : {100, 10'000, 100'000'000})
+        ADD_WHOLE(Hypergeometric, "Hypergeometric of " + std::to_string(items), items, items / 10 * 3, items / 5);
     return true;
 }();
 

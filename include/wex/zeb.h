@@ -361,6 +361,9 @@ int32_t _zebiRngBernoulli(int32_t method, StreamState* stream, int32_t n, int32_
 int32_t _zebiRngGeometric(int32_t method, StreamState* stream, int32_t n, int32_t* r, double p);
 /* Binomial: how many of ntrial trials succeed. */
 int32_t _zebiRngBinomial(int32_t method, StreamState* stream, int32_t n, int32_t* r, int32_t ntrial, double p);
+/* Hypergeometric: how many of s items, drawn from l without putting any back, are among the m that are marked. */
+int32_t _zebiRngHypergeometric(int32_t method, StreamState* stream, int32_t n, int32_t* r, int32_t l, int32_t s,
+                               int32_t m);
 
 /* ---- Single values ---- */
 

@@ -25,6 +25,11 @@ template <class U> struct FixedStream : Stream {
     FixedStream(const FixedStream&) = delete;
 };
 
+// ln of n! / (k! (n - k)!)
+inline double ln_choices(double n, double k) {
+    return std::lgamma(n + 1) - std::lgamma(k + 1) - std::lgamma(n - k + 1);
+}
+
 // draw(stream, n, r) writes results of type R from uniform numbers of type U; model(next) computes one of them in
 // double precision, calling next() for each uniform number it takes. Whole results must be the same, others as near as
 // `tolerance` tells. However a request is cut, the results have the same bits. `thresholds` are numbers to try as well.

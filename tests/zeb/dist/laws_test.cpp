@@ -71,15 +71,23 @@ struct WholeLaw {
     int first;
     std::function<double(int)> probability;
 };
-double ln_factorial(double k) { return std::lgamma(k + 1); }
-double ln_choices(double n, double k) { return ln_factorial(n) - ln_factorial(k) - ln_factorial(n - k); }
-
 WholeLaw binomial(const char* name, int trials, double p) {
     return {name, [=](auto s, int n, auto* r) { return _zebiRngBinomial(0, s, n, r, trials, p); },
             std::max(0, int(trials * p - 12 * std::sqrt(trials * p * (1 - p)))),
             [=](int k) {
                 return k > trials ? 0
                                   : std::exp(ln_choices(trials, k) + k * std::log(p) + (trials - k) * std::log1p(-p));
+            }};
+}
+
+// How many of `sample` items are marked.
+WholeLaw hypergeometric(const char* name, double all, double sample, double marked) {
+    const double mean = sample * marked / all, deviation = std::sqrt(mean * (1 - marked / all) * (1 - sample / all));
+    return {name, [=](auto s, int n, auto* r) { return _zebiRngHypergeometric(0, s, n, r, all, sample, marked); },
+            int(std::max({0., sample + marked - all, mean - 12 * deviation})),
+            [=](int k) {
+                if (k > std::min(sample, marked)) return 0.;
+                return std::exp(ln_choices(marked, k) + ln_choices(all - marked, sample - k) - ln_choices(all, sample));
             }};
 }
 
@@ -90,6 +98,11 @@ const std::vector<WholeLaw> WHOLE_LAWS = {
     binomial("Thousands of trials", 19999, 0.6),
     binomial("Many trials", 100'000, 0.01),
     binomial("As many trials as can be", INT32_MAX, 0.3),
+    hypergeometric("Few items", 60, 35, 20),
+    hypergeometric("Few marked items", INT32_MAX, 1'000'000'000, 20),
+    hypergeometric("Hundreds of items", 300, 130, 170),
+    hypergeometric("Millions of items", 16'000'000, 8'000'000, 7'000'000),
+    hypergeometric("As many items as can be", INT32_MAX, 1'500'000'000, 1'000'000'000),
     {"Uniform", [](auto s, int n, auto* r) { return _zebiRngUniform(0, s, n, r, -5, 12); }, -5,
      [](int k) { return k < 12 ? 1 / 17. : 0; }},
     {"Bernoulli", [](auto s, int n, auto* r) { return _zebiRngBernoulli(0, s, n, r, 0.3); }, 0,

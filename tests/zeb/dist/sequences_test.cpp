@@ -3,6 +3,7 @@
 
 #include <cerrno>
 #include <numbers>
+#include <tuple>
 
 #include "zeb/dist/fixed_stream.hpp"
 
@@ -160,58 +161,117 @@ TEST(WholeSequences, OfTrials) {
             p < 0.01 ? 1e-6 : 0);
 }
 
-// ln(n! / (k! (n - k)!) p^k (1 - p)^(n - k))
-double ln_binomial(double n, double p, double k) {
-    return std::lgamma(n + 1) - std::lgamma(k + 1) - std::lgamma(n - k + 1) + k * std::log(p) +
-           (n - k) * std::log1p(-p);
-}
-TEST(WholeSequences, OfFewBinomials) {
-    for (auto [trials, p] : {std::pair{0, 0.3}, {3, 0.}, {3, 0.3}, {3, 0.5}, {4, 0.9}, {4, 1.}})
-        expect_sequence<double, std::int32_t>(
-            "Binomial", [=, n = trials, p = p](auto s, int m, auto* r) { return _zebiRngBinomial(0, s, m, r, n, p); },
-            [n = trials, p = p](auto next) {
-                const double u = next(), rare = std::min(p, 1 - p);
-                int k = 0;
-                for (double sum = 0; rare > 0 && k < n && u >= (sum += std::exp(ln_binomial(n, rare, k)));) ++k;
-                return p < 0.5 ? k : n - k;
-            });
+// The least k with u < P(X <= k).
+double inverted(double u, int most, auto ln_probability) {
+    int k = 0;
+    for (double sum = 0; k < most && u >= (sum += std::exp(ln_probability(k)));) ++k;
+    return k;
 }
 
-// A triangle, a band on top of it, and a tail on each side, one candidate after the other.
-TEST(WholeSequences, OfManyBinomials) {
-    for (auto [trials, probability] : {std::pair{100, 0.3}, {1000, 0.5}, {19999, 0.002}, {20000, 0.998}}) {
-        const double n = trials, p = std::min(probability, 1 - probability), q = 1 - p, peak = (n + 1) * p;
-        const double mode = std::floor(peak), middle = mode + 0.5;
-        const double half = std::floor(2.195 * std::sqrt(n * p * q) - 4.6 * q) + 0.5, low = middle - half,
-                     high = middle + half, band = 0.134 + 20.5 / (mode + 15.3);
-        const auto rate = [](double a) { return a * (1 + a / 2); };
-        const double left = rate((peak - low) / (peak - low * p)), right = rate((high - peak) / (high * q));
-        const double to_band = half * (1 + 2 * band), to_left = to_band + band / left, all = to_left + band / right;
-        const auto model = [=, mirrored = probability >= 0.5](auto next) {
-            for (;;) {
-                const double u = next() * all, v = next();
-                double x, height = 0;
-                if (u <= half) {
-                    x = middle - half * v + u;
-                } else if (u <= to_band) {
-                    x = low + (u - half) / band;
-                    height = v * band + 1 - std::abs(middle - x) / half;
-                } else if (u <= to_left) {
-                    x = low + std::log(v) / left;
-                    height = (u - to_band) * v * left;
-                } else {
-                    x = high - std::log(v) / right;
-                    height = (u - to_left) * v * right;
-                }
-                x = std::trunc(x);
-                if (x < 0 || x > n || height > 1) continue;
-                if (std::log(height) <= ln_binomial(n, p, x) - ln_binomial(n, p, mode)) return mirrored ? n - x : x;
+// One candidate after the other, from a hat with a middle part and two exponential tails that begin at low and high.
+struct ScalarHat {
+    double low, high, left, right, middle, to_left, all, most;
+
+    double draw(auto next, auto central, auto ln_ratio) const {
+        for (;;) {
+            const double area = next() * all, v = next();
+            double x, height;
+            if (area <= middle) {
+                std::tie(x, height) = central(area, v);
+            } else if (area <= to_left) {
+                x = low + std::log(v) / left, height = (area - middle) * v * left;
+            } else {
+                x = high - std::log(v) / right, height = (area - to_left) * v * right;
             }
+            x = std::floor(x);
+            if (x >= 0 && x <= most && height <= 1 && std::log(height) <= ln_ratio(x)) return x;
+        }
+    }
+};
+const std::vector<float> NOTHING_IN_A_TAIL = {0.99f, 0, 0.999f, 0};
+
+double ln_binomial(double n, double p, double k) {
+    return ln_choices(n, k) + k * std::log(p) + (n - k) * std::log1p(-p);
+}
+TEST(WholeSequences, OfBinomials) {
+    const auto draw = [](int trials, double p) {
+        return [=](auto s, int m, auto* r) { return _zebiRngBinomial(0, s, m, r, trials, p); };
+    };
+    for (auto [trials, p] : std::vector<std::pair<int, double>>{{0, 0.3}, {3, 0}, {3, 0.3}, {3, 0.5}, {4, 0.9}, {4, 1}})
+        expect_sequence<double, std::int32_t>("Few", draw(trials, p), [n = trials, p = p](auto next) {
+            const double u = next(), rare = std::min(p, 1 - p);
+            const double k = rare ? inverted(u, n, [=](int k) { return ln_binomial(n, rare, k); }) : 0;
+            return p < 0.5 ? k : n - k;
+        });
+
+    for (auto [trials, chance] : {std::pair{100, 0.3}, {1000, 0.5}, {19999, 0.002}, {20000, 0.998}}) {
+        const double n = trials, p = std::min(chance, 1 - chance), q = 1 - p, peak = (n + 1) * p;
+        const double mode = std::floor(peak), centre = mode + 0.5, band = 0.134 + 20.5 / (mode + 15.3);
+        const double half = std::floor(2.195 * std::sqrt(n * p * q) - 4.6 * q) + 0.5;
+        ScalarHat hat{centre - half, centre + half, 0, 0, half * (1 + 2 * band), 0, 0, n};
+        const auto rate = [](double a) { return a * (1 + a / 2); };
+        hat.left = rate((peak - hat.low) / (peak - hat.low * p));
+        hat.right = rate((hat.high - peak) / (hat.high * q));
+        hat.to_left = hat.middle + band / hat.left, hat.all = hat.to_left + band / hat.right;
+        const auto model = [=, mirrored = chance >= 0.5](auto next) {
+            const auto triangle = [=](double area, double v) {
+                if (area <= half) return std::pair{centre - half * v + area, 0.};
+                const double x = hat.low + (area - half) / band;
+                return std::pair{x, v * band + 1 - std::abs(centre - x) / half};
+            };
+            const double x =
+                hat.draw(next, triangle, [=](double x) { return ln_binomial(n, p, x) - ln_binomial(n, p, mode); });
+            return mirrored ? n - x : x;
         };
+        expect_sequence<float, std::int32_t>("Many", draw(trials, chance), model, 0, NOTHING_IN_A_TAIL);
+    }
+}
+
+// With `all` items, `sample` and `marked` are made half of them at most, and the result is found from that.
+TEST(WholeSequences, OfHypergeometricNumbers) {
+    struct Case {
+        int all, sample, marked;
+    };
+    for (auto [l, s, m] : std::vector<Case>{{10, 0, 3},
+                                            {10, 10, 3},
+                                            {10, 3, 0},
+                                            {10, 3, 10},
+                                            {11, 4, 5},
+                                            {10, 5, 4},
+                                            {11, 4, 7},
+                                            {11, 7, 8},
+                                            {1000, 500, 400},
+                                            {1000, 300, 800},
+                                            {1000, 800, 300},
+                                            {50'000, 30'000, 30'000},
+                                            {20'000'000, 8'000, 7'000'000}}) {
+        const double all = l, sample = std::min(s, l - s), marked = std::min(m, l - m), others = all - marked - sample;
+        const double most = std::min(sample, marked), mode = std::floor((marked + 1) * (sample + 1) / (all + 2));
+        const auto ln_probability = [=](double k) {
+            return ln_choices(marked, k) + ln_choices(all - marked, sample - k) - ln_choices(all, sample);
+        };
+        const auto result = [=, l = l, s = s, m = m](double x) {
+            const double in_sample = 2 * m > l ? sample - x : x;  // of the marked items
+            return 2 * s >= l ? m - in_sample : in_sample;
+        };
+        const auto draw = [=, l = l, s = s, m = m](auto stream, int n, auto* r) {
+            return _zebiRngHypergeometric(0, stream, n, r, l, s, m);
+        };
+        if (mode < 40) {
+            expect_sequence<double, std::int32_t>(
+                "Few", draw, [=](auto next) { return result(most ? inverted(next(), int(most), ln_probability) : 0); });
+            continue;
+        }
+        const double deviation = std::sqrt(marked * (all - marked) * (all - sample) * sample / (all - 1)) / all;
+        const double half = std::floor(1.5 * deviation) + 0.5, low = mode + 0.5 - half, high = mode + 0.5 + half;
+        const auto growth = [=](double x) { return (marked + 1 - x) * (sample + 1 - x) / (x * (others + x)); };
+        const auto ln_ratio = [=](double x) { return ln_probability(x) - ln_probability(mode); };
+        ScalarHat hat{low, high, std::log(growth(low)), -std::log(growth(high)), 2 * half, 0, 0, most};
+        hat.to_left = hat.middle + std::exp(ln_ratio(low)) / hat.left;
+        hat.all = hat.to_left + std::exp(ln_ratio(high - 1)) / hat.right;
+        const auto rectangle = [=](double area, double v) { return std::pair{low + area, v}; };
         expect_sequence<float, std::int32_t>(
-            "Binomial",
-            [=, n = trials, p = probability](auto s, int m, auto* r) { return _zebiRngBinomial(0, s, m, r, n, p); },
-            model, 0, {0.99f, 0, 0.999f, 0});
+            "Many", draw, [=](auto next) { return result(hat.draw(next, rectangle, ln_ratio)); }, 0, NOTHING_IN_A_TAIL);
     }
 }
 

@@ -1,5 +1,5 @@
-// Probabilities made of factorials, beside that of the most likely result: quotients of neighbouring factorials keep
-// the digits that differences of large logarithms lose.
+// Laws made of factorials. Quotients of neighbouring factorials keep the digits that differences of large logarithms
+// lose.
 #pragma once
 #include "zeb/rng/dist/rejection.hpp"
 
@@ -11,17 +11,40 @@ inline float stirling_rest(float y) {
     return std::fma(-1 / 360.f * inverse, inverse, 1 / 12.f) * inverse;
 }
 
-// The most likely result counts something `count` times, and a result that lies d from it counts it count + sign d
-// times. Adds ln(count! / (count + sign d)!) to ln[i], for each d[i], but for sign d (1 - ln(count + 1)).
-template <class T> void divide_by_factorials(int m, const T* __restrict d, T sign, T count, T* __restrict ln) {
-    const T next = 1 + count, step = sign / next, rest = stirling_rest(float(next));
-    T quotient[CANDIDATES];
-    for (int i = 0; i < m; ++i) quotient[i] = step * d[i];
-    Math<T>::log1p(m, quotient, quotient);
-    for (int i = 0; i < m; ++i) {
-        const T y = std::fma(sign, d[i], next);
-        ln[i] += std::fma(T(0.5) - y, quotient[i], rest - stirling_rest(float(y)));
+// A result x counts something, and other things with it: P(x) is proportional to odds^x, divided by the factorials of
+// all N counts. Each grows or falls by 1 with x, equally many of both. They are given for the mode.
+template <class T, int N> class FactorialLaw {
+    T next[N], sign[N], slope;  // a count and 1; how it changes with x
+
+  public:
+    struct Count {
+        double at_mode;
+        int sign;
+    };
+    FactorialLaw(const Count (&counts)[N], double odds = 1) {
+        for (int k = 0; k < N; ++k) {
+            next[k] = T(1 + counts[k].at_mode), sign[k] = T(counts[k].sign);
+            odds *= counts[k].sign > 0 ? 1 / double(next[k]) : double(next[k]);
+        }
+        slope = T(std::log(odds));
     }
-}
+
+    // ln[i] = ln(P(mode + d[i]) / P(mode))
+    void operator()(int m, const T* __restrict d, T* __restrict ln) const {
+        T quotients[N * CANDIDATES];  // of the counts, each with 1; less 1
+        for (int k = 0; k < N; ++k)
+            for (int i = 0; i < m; ++i) quotients[k * m + i] = sign[k] / next[k] * d[i];
+        Math<T>::log1p(N * m, quotients, quotients);
+        for (int i = 0; i < m; ++i) {
+            T sum = slope * d[i];
+            for (int k = 0; k < N; ++k) {
+                const T y = std::fma(sign[k], d[i], next[k]);
+                const float rests = stirling_rest(float(next[k])) - stirling_rest(float(y));
+                sum += std::fma(T(0.5) - y, quotients[k * m + i], T(rests));
+            }
+            ln[i] = sum;
+        }
+    }
+};
 
 }  // namespace zeb

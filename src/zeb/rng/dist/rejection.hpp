@@ -22,9 +22,9 @@ inline std::int32_t uniform_floats(StreamState* stream, std::int32_t n, double* 
 
 // attempt(m, x) makes m candidates from the stream's next numbers, negative ones where it rejects, and returns a
 // status. There are never more candidates than results missing, so the results are those of one candidate after the
-// other, however a request is cut.
-template <class T, class Result, class Attempt>
-std::int32_t by_rejection(std::int32_t n, Result* r, const Attempt& attempt) {
+// other, however a request is cut. It comes by value: a choice between values that were captured becomes vectors only
+// when they are the function's own.
+template <class T, class Result, class Attempt> std::int32_t by_rejection(std::int32_t n, Result* r, Attempt attempt) {
     std::int32_t status = 0;
     for (std::int32_t done = 0; done < n;) {
         T x[CANDIDATES];
