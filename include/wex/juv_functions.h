@@ -2,7 +2,8 @@
    defines JUV_FUNCTION(F, T, LA, EP, SHAPE) first, where F is the name with its type letter, T the element type, LA and
    EP the suffixes of the less accurate entries, and SHAPE one of the parameter lists that juv.h defines.
 
-   REAL functions exist for s and d, COMPLEX ones for c and z, ALL for the four types. */
+   REAL functions exist for s and d, COMPLEX ones for c and z, ALL for the four types. MIXED functions lead from complex
+   to real numbers or back; their T is the real type. */
 
 #define JUV_REAL(NAME, SHAPE)                   \
     JUV_FUNCTION(s##NAME, float, 21, 11, SHAPE) \
@@ -10,6 +11,9 @@
 #define JUV_COMPLEX(NAME, SHAPE)                          \
     JUV_FUNCTION(c##NAME, JuvComplexFloat, 21, 11, SHAPE) \
     JUV_FUNCTION(z##NAME, JuvComplexDouble, 50, 26, SHAPE)
+#define JUV_MIXED(NAME, SHAPE)                  \
+    JUV_FUNCTION(c##NAME, float, 21, 11, SHAPE) \
+    JUV_FUNCTION(z##NAME, double, 50, 26, SHAPE)
 #define JUV_ALL(NAME, SHAPE) JUV_REAL(NAME, SHAPE) JUV_COMPLEX(NAME, SHAPE)
 
 /* clang-format off: comments in one column, whatever is added */
@@ -84,6 +88,11 @@ JUV_REAL(ErfcInv, UNARY)    /* the y with erfc(y) = a */
 JUV_REAL(CdfNorm, UNARY)    /* the standard normal distribution's probability of values up to a */
 JUV_REAL(CdfNormInv, UNARY) /* the y with CdfNorm(y) = a */
 
+/* Complex numbers: size, angle, and the point at an angle on the unit circle */
+JUV_MIXED(Abs, COMPLEX_TO_REAL) /* |a| */
+JUV_MIXED(Arg, COMPLEX_TO_REAL) /* the angle of a, from -pi to pi */
+JUV_MIXED(CIS, REAL_TO_COMPLEX) /* cos(a) + i sin(a) */
+
 /* Gathering scattered elements into an array, and scattering an array */
 JUV_ALL(PackI, PACK_STRIDE)     /* y[i] = a[i inc] */
 JUV_ALL(PackM, PACK_MASK)       /* y gets the elements of a whose mask entry is not 0 */
@@ -96,4 +105,5 @@ JUV_ALL(UnpackV, UNPACK_INDEX)  /* y[index[i]] = a[i] */
 
 #undef JUV_REAL
 #undef JUV_COMPLEX
+#undef JUV_MIXED
 #undef JUV_ALL
