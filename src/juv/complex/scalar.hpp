@@ -1,0 +1,102 @@
+// Complex functions of single numbers, for the elements that vectors cannot serve: parts that are infinite, not
+// numbers, or so large or small that a result leaves the range. They compute in long double, whose range holds the
+// squares of all parts. Zeros and infinities get results that are right in each part, where the standard library's
+// functions give up on some.
+#pragma once
+#include <cmath>
+#include <complex>
+#include <concepts>
+#include <numbers>
+
+#include "frame/errors.hpp"
+
+namespace juv::scalar {
+
+using Complex = std::complex<long double>;
+
+// Turned by a quarter: the functions of the circle are those of the hyperbola, turned there and back.
+inline Complex times_i(Complex z) { return {-z.imag(), z.real()}; }
+inline Complex over_i(Complex z) { return {z.imag(), -z.real()}; }
+template <auto f> constexpr auto turned = [](Complex z) { return over_i(f(times_i(z))); };
+
+constexpr auto exp = [](Complex z) -> Complex {
+    const auto [x, y] = std::pair(z.real(), z.imag());
+    const long double size = std::exp(x);
+    if (y == 0) return {size, y};
+    if (std::isfinite(y) || !std::isinf(x)) return {size * std::cos(y), size * std::sin(y)};
+    if (x > 0) return {size, y - y};
+    return {0, std::isnan(y) ? 0 : std::copysign(0.0L, y)};
+};
+
+constexpr auto sinh = [](Complex z) -> Complex {
+    const auto [x, y] = std::pair(z.real(), z.imag());
+    const bool known = y == 0 || (!std::isfinite(y) && (x == 0 || std::isinf(x)));
+    return {known ? std::sinh(x) : std::sinh(x) * std::cos(y), y == 0 ? y : std::cosh(x) * std::sin(y)};
+};
+constexpr auto cosh = [](Complex z) -> Complex {
+    const auto [x, y] = std::pair(z.real(), z.imag());
+    const bool known = y == 0 || (!std::isfinite(y) && std::isinf(x));
+    const long double re = known ? std::cosh(x) : std::cosh(x) * std::cos(y);
+    if (y == 0) return {re, std::signbit(x) ? -y : y};
+    if (x == 0 && !std::isfinite(y)) return {re, std::isnan(y) || std::signbit(y) ? -x : x};
+    return {re, std::sinh(x) * std::sin(y)};
+};
+constexpr auto tanh = [](Complex z) -> Complex {
+    const auto [x, y] = std::pair(z.real(), z.imag());
+    const long double sine = std::sin(y), cosine = std::cos(y);
+    if (std::isinf(x) || (std::abs(x) > 500 && std::isfinite(y))) {
+        const long double turns = std::isfinite(y) ? sine * cosine : std::isnan(y) ? 0 : y;
+        return {std::copysign(1.0L, x), std::copysign(0.0L, turns)};
+    }
+    if (y == 0) return {std::tanh(x), y};
+    if (x == 0 && std::isfinite(y)) return {x, std::tan(y)};
+    const long double sinh = std::sinh(x), cosh = std::cosh(x), below = sinh * sinh + cosine * cosine;
+    return {sinh * cosh / below, sine * cosine / below};
+};
+constexpr auto sin = turned<sinh>;
+constexpr auto cos = [](Complex z) { return cosh(times_i(z)); };
+constexpr auto tan = turned<tanh>;
+
+// For |z| that is not close to 1, where the logarithm needs more digits.
+constexpr auto log = [](Complex z) -> Complex {
+    return {std::log(std::hypot(z.real(), z.imag())), std::atan2(z.imag(), z.real())};
+};
+constexpr auto log10 = [](Complex z) { return log(z) * std::numbers::log10e_v<long double>; };
+
+constexpr auto sqrt = [](Complex z) -> Complex {
+    const auto [x, y] = std::pair(z.real(), z.imag());
+    if (std::isinf(y)) return {std::abs(y), y};
+    const long double longer = std::sqrt((std::hypot(x, y) + std::abs(x)) / 2);
+    const long double shorter = longer == 0 ? 0 : std::abs(y) / (2 * longer);
+    return x < 0 ? Complex(shorter, std::copysign(longer, y)) : Complex(longer, std::copysign(shorter, y));
+};
+
+constexpr auto pow = [](Complex a, Complex b) {
+    const Complex ln = log(a);
+    return exp({b.real() * ln.real() - b.imag() * ln.imag(), b.real() * ln.imag() + b.imag() * ln.real()});
+};
+
+// f as the scalar function of a kernel. Infinite parts of a result are an overflow for functions that report it, if all
+// arguments are finite and no part of them is 0.
+enum Reports { NOTHING, OVERFLOWS };
+template <auto f, Reports reports, class T>
+Status compute(std::complex<T>& r, std::same_as<std::complex<T>> auto... z) {
+    const Complex result = f(Complex(z)...);
+    r = {T(result.real()), T(result.imag())};
+    auto ordinary = [](auto z) {
+        return std::isfinite(z.real()) && std::isfinite(z.imag()) && z.real() * z.imag() != 0;
+    };
+    const bool overflow = std::isinf(r.real()) || std::isinf(r.imag());
+    return reports == OVERFLOWS && overflow && (ordinary(Complex(z)) && ...) ? Status::overflow : Status::ok;
+}
+template <auto f, Reports reports = NOTHING> struct Of {
+    template <class T> Status operator()(std::complex<T> z, std::complex<T>& r) const {
+        return compute<f, reports>(r, z);
+    }
+    template <class T> Status operator()(std::complex<T> a, std::complex<T> b, std::complex<T>& r) const {
+        return compute<f, reports>(r, a, b);
+    }
+};
+template <auto f, Reports reports = NOTHING> constexpr Of<f, reports> of{};
+
+}  // namespace juv::scalar
