@@ -44,14 +44,14 @@ JUV_REAL(Modf, TWO_RESULTS) /* r1 the whole part, r2 the fraction */
 /* Exponentials and logarithms */
 JUV_ALL(Exp, UNARY)    /* e^a */
 JUV_REAL(Expm1, UNARY) /* e^a - 1 */
-JUV_REAL(Ln, UNARY)    /* natural logarithm */
-JUV_REAL(Log10, UNARY) /* logarithm to base 10 */
+JUV_ALL(Ln, UNARY)     /* natural logarithm */
+JUV_ALL(Log10, UNARY)  /* logarithm to base 10 */
 JUV_REAL(Log1p, UNARY) /* ln(1 + a) */
 JUV_REAL(Pow, BINARY)  /* a^b */
 JUV_REAL(Powx, POWER)  /* a^b, with one b for all elements */
 
 /* Roots */
-JUV_REAL(Sqrt, UNARY)    /* the square root */
+JUV_ALL(Sqrt, UNARY)     /* the square root */
 JUV_REAL(InvSqrt, UNARY) /* 1 / sqrt(a) */
 JUV_REAL(Cbrt, UNARY)    /* the cube root, negative for negative a */
 JUV_REAL(InvCbrt, UNARY) /* 1 / cbrt(a) */

@@ -26,5 +26,10 @@ TEST(ComplexFunctions, AccuracyOfTrigonometricFunctions) {
     CHECK_BOTH(Cos, mpc_cos, {{-10, 10}, {-80, 80}});
     CHECK_BOTH(Tan, mpc_tan, {{-10, 10}, {-40, 40}});
 }
+TEST(ComplexFunctions, AccuracyOfLogarithmsAndRoots) {
+    CHECK_BOTH(Ln, mpc_log, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}}, {{0.99, 1.01}, {-1e-3, 1e-3}});
+    CHECK_BOTH(Log10, mpc_log10, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}}, {{0.99, 1.01}, {-1e-3, 1e-3}});
+    CHECK_BOTH(Sqrt, mpc_sqrt, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}});
+}
 
 }  // namespace

@@ -1,7 +1,9 @@
 // The kernels of complex functions, whose formulas compute in double precision:
 //
-//   constexpr auto f = []<Accuracy A, bool FAR>(Variant<A, FAR> variant, vz z, md& special) { ... };
-//   all_kernels<f, scalar, "vzExp">        for either precision
+//   constexpr auto f = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz z, md& special) { ... };
+//   complex_kernel<f, HIGH, scalar, "vzSin">      complex_kernel<f, SINGLE, scalar, "vcSin">
+//
+// Most of them ignore the mode and never flush subnormals, which would take low parts away.
 #pragma once
 #include "juv/complex/factors.hpp"
 #include "juv/complex/scalar.hpp"
@@ -10,17 +12,16 @@
 
 namespace juv {
 
-template <auto f, Accuracy A, bool FAR = false>
-constexpr auto variant = [](auto&&... parameters) { return f(Variant<A, FAR>(), parameters...); };
+template <auto f, Accuracy A, bool RARE>
+constexpr auto variant = [](auto&&... parameters) { return f(Variant<A, RARE>(), parameters...); };
 
-// With the highest accuracy, and whatever the mode says without flushing: it would take low parts away.
-template <auto f, auto scalar, Name name, class T, class... P>
-void accurate(std::int32_t n, const std::complex<T>* a, P... more) {
-    if constexpr (sizeof(T) == 8)
-        kernel<variant<f, HIGH>, variant<f, HIGH, true>, scalar, name, KeepSubnormals>(n, a, more...);
+template <auto f, Accuracy A, auto scalar, Name name, class Environment = KeepSubnormals, class T, class... P>
+void complex_kernel(std::int32_t n, const std::complex<T>* a, P... more) {
+    constexpr auto common = variant<f, A, false>, rare = variant<f, A, true>;
+    if constexpr (A == SINGLE && sizeof(T) == 4)
+        kernel<in_double_precision<common>, in_double_precision<rare>, scalar, name, Environment>(n, a, more...);
     else
-        kernel<in_double_precision<variant<f, SINGLE>>, in_double_precision<variant<f, SINGLE, true>>, scalar, name,
-               KeepSubnormals>(n, a, more...);
+        kernel<common, rare, scalar, name, Environment>(n, a, more...);
 }
 
 }  // namespace juv
