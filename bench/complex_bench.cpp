@@ -52,3 +52,28 @@ COMPARE_UNARY(Tan, tan)
 COMPARE_UNARY(Ln, log)
 COMPARE_UNARY(Log10, log10)
 COMPARE_UNARY(Sqrt, sqrt)
+
+// Powers with an exponent for each element, and with one for all.
+template <class T> std::vector<std::complex<T>> exponents() { return bench::arguments<std::complex<T>>({-3, 3}, 2); }
+template <auto pow> void power_z(std::int32_t n, const JuvComplexDouble* a, JuvComplexDouble* r) {
+    static const auto b = exponents<double>();
+    pow(n, a, b.data(), r);
+}
+template <auto pow> void power_c(std::int32_t n, const JuvComplexFloat* a, JuvComplexFloat* r) {
+    static const auto b = exponents<float>();
+    pow(n, a, b.data(), r);
+}
+template <class T> [[gnu::noinline]] void loop_of_powers(std::int32_t n, const T* a, const T* b, T* r) {
+    for (int i = 0; i < n; ++i) r[i] = std::pow(a[i], b[i]);
+}
+static const bench::Register powers([] {
+    compare<JuvComplexDouble, JuvComplexDouble>(
+        "zPow",
+        {power_z<_juvzPow>, power_z<_juvzPow_50>, power_z<_juvzPow_26>, power_z<loop_of_powers<JuvComplexDouble>>},
+        {-5, 5});
+    compare<JuvComplexFloat, JuvComplexFloat>(
+        "cPow",
+        {power_c<_juvcPow>, power_c<_juvcPow_21>, power_c<_juvcPow_11>, power_c<loop_of_powers<JuvComplexFloat>>},
+        {-5, 5});
+    compare<JuvComplexDouble, JuvComplexDouble>("zPowx", {power_z<_juvzPowx>}, {-5, 5});
+});

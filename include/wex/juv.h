@@ -124,6 +124,7 @@ void* wex_juv_kernel_SetInterfInputVectorPointer(void* base);
 #define JUV_UNARY(T) (int32_t n, const T* a, T* r)
 #define JUV_BINARY(T) (int32_t n, const T* a, const T* b, T* r)
 #define JUV_POWER(T) (int32_t n, const T* a, T b, T* r)
+#define JUV_POWER_BY_POINTER(T) (int32_t n, const T* a, const T* b, T* r) /* one *b for all elements */
 #define JUV_COMPLEX_TO_REAL(T) (int32_t n, const JUV_COMPLEX_OF(T) * a, T * r)
 #define JUV_REAL_TO_COMPLEX(T) (int32_t n, const T* a, JUV_COMPLEX_OF(T) * r)
 #define JUV_TWO_RESULTS(T) (int32_t n, const T* a, T* r1, T* r2)

@@ -47,8 +47,10 @@ JUV_REAL(Expm1, UNARY) /* e^a - 1 */
 JUV_ALL(Ln, UNARY)     /* natural logarithm */
 JUV_ALL(Log10, UNARY)  /* logarithm to base 10 */
 JUV_REAL(Log1p, UNARY) /* ln(1 + a) */
-JUV_REAL(Pow, BINARY)  /* a^b */
+JUV_ALL(Pow, BINARY)   /* a^b */
 JUV_REAL(Powx, POWER)  /* a^b, with one b for all elements */
+JUV_FUNCTION(cPowx, JuvComplexFloat, 21, 11, POWER)
+JUV_FUNCTION(zPowx, JuvComplexDouble, 50, 26, POWER_BY_POINTER)
 
 /* Roots */
 JUV_ALL(Sqrt, UNARY)     /* the square root */

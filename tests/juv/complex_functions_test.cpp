@@ -31,5 +31,16 @@ TEST(ComplexFunctions, AccuracyOfLogarithmsAndRoots) {
     CHECK_BOTH(Log10, mpc_log10, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}}, {{0.99, 1.01}, {-1e-3, 1e-3}});
     CHECK_BOTH(Sqrt, mpc_sqrt, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}});
 }
+// Relative to the modulus.
+TEST(ComplexFunctions, AccuracyOfPowers) {
+    using accuracy::Area;
+    check_complex<double, accuracy::ComplexBinary<double>>(
+        "zPow", Z_ENTRIES(Pow), mpc_pow,
+        {{{-3, 3}, {-3, 3}, {-5, 5}, {-5, 5}}, {{-1e30, 1e30}, {-1e30, 1e30}, {-3, 3}, {-3, 3}}}, accuracy::MODULUS,
+        {3, 3, 3});
+    check_complex<float, accuracy::ComplexBinary<float>>(
+        "cPow", C_ENTRIES(Pow), mpc_pow,
+        {{{-3, 3}, {-3, 3}, {-5, 5}, {-5, 5}}, {{-1e10, 1e10}, {-1e10, 1e10}, {-1, 1}, {-1, 1}}}, accuracy::MODULUS);
+}
 
 }  // namespace
