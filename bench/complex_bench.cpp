@@ -52,6 +52,12 @@ COMPARE_UNARY(Tan, tan)
 COMPARE_UNARY(Ln, log)
 COMPARE_UNARY(Log10, log10)
 COMPARE_UNARY(Sqrt, sqrt)
+COMPARE_UNARY(Asin, asin)
+COMPARE_UNARY(Acos, acos)
+COMPARE_UNARY(Atan, atan)
+COMPARE_UNARY(Asinh, asinh)
+COMPARE_UNARY(Acosh, acosh)
+COMPARE_UNARY(Atanh, atanh)
 
 // Powers with an exponent for each element, and with one for all.
 template <class T> std::vector<std::complex<T>> exponents() { return bench::arguments<std::complex<T>>({-3, 3}, 2); }

@@ -31,6 +31,20 @@ TEST(ComplexFunctions, AccuracyOfLogarithmsAndRoots) {
     CHECK_BOTH(Log10, mpc_log10, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}}, {{0.99, 1.01}, {-1e-3, 1e-3}});
     CHECK_BOTH(Sqrt, mpc_sqrt, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}});
 }
+// Also close to the points +-1 and +-i and along the axes.
+#define INVERSE_AREAS                                                                                            \
+    {{-5, 5}, {-5, 5}}, {{0.99, 1.01}, {-1e-3, 1e-3}}, {{-1e-3, 1e-3}, {0.99, 1.01}}, {{1, 1}, {-1e-3, 1e-3}}, { \
+        {1, 1e30}, { 0, 1e-3 }                                                                                   \
+    }
+TEST(ComplexFunctions, AccuracyOfInverseFunctions) {
+    CHECK_BOTH(Asin, mpc_asin, INVERSE_AREAS);
+    CHECK_BOTH(Acos, mpc_acos, INVERSE_AREAS);
+    CHECK_BOTH(Atan, mpc_atan, INVERSE_AREAS);
+    CHECK_BOTH(Asinh, mpc_asinh, INVERSE_AREAS);
+    CHECK_BOTH(Acosh, mpc_acosh, INVERSE_AREAS);
+    CHECK_BOTH(Atanh, mpc_atanh, INVERSE_AREAS);
+}
+
 // Relative to the modulus.
 TEST(ComplexFunctions, AccuracyOfPowers) {
     using accuracy::Area;

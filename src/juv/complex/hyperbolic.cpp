@@ -52,11 +52,6 @@ template <auto f>
 constexpr auto of_iz = [](auto variant, vz z, md& special) {
     return f(variant, vz{-z.im, z.re}, special);
 };
-template <auto f>
-constexpr auto of_iz_by_i = [](auto variant, vz z, md& special) {
-    const vz r = f(variant, vz{-z.im, z.re}, special);
-    return vz{r.im, -r.re};
-};
 
 constexpr auto any_sinh = scalar::of<scalar::sinh, scalar::OVERFLOWS>;
 constexpr auto any_cosh = scalar::of<scalar::cosh, scalar::OVERFLOWS>;

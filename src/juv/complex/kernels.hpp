@@ -15,6 +15,13 @@ namespace juv {
 template <auto f, Accuracy A, bool RARE>
 constexpr auto variant = [](auto&&... parameters) { return f(Variant<A, RARE>(), parameters...); };
 
+// f(iz) / i: so functions of the circle come from those of the hyperbola, and the other way round.
+template <auto f>
+constexpr auto of_iz_by_i = [](auto variant, vz z, md& special) {
+    const vz r = f(variant, vz{-z.im, z.re}, special);
+    return vz{r.im, -r.re};
+};
+
 template <auto f, Accuracy A, auto scalar, Name name, class Environment = KeepSubnormals, class T, class... P>
 void complex_kernel(std::int32_t n, const std::complex<T>* a, P... more) {
     constexpr auto common = variant<f, A, false>, rare = variant<f, A, true>;

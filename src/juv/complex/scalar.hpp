@@ -76,6 +76,48 @@ constexpr auto pow = [](Complex a, Complex b) {
     return exp({b.real() * ln.real() - b.imag() * ln.imag(), b.real() * ln.imag() + b.imag() * ln.real()});
 };
 
+// The inverse functions by the same formulas as in vectors.
+constexpr auto asin = [](Complex z) -> Complex {
+    const auto [x, y] = std::pair(z.real(), z.imag());
+    // An infinite part decides beside one that is not a number, and so does a real part of 0.
+    if (std::isinf(x) || std::isinf(y)) {
+        return {std::copysign(std::atan2(std::abs(x), std::abs(y)), x),
+                std::isnan(y) ? -INFINITY : std::copysign(INFINITY, y)};
+    }
+    if (x == 0 && std::isnan(y)) return z;
+    const Complex sum = sqrt({1 + std::abs(x), std::abs(y)}), difference = sqrt({1 - std::abs(x), std::abs(y)});
+    const long double a = sum.real(), b = sum.imag(), c = difference.real(), d = difference.imag();
+    return {std::copysign(std::atan2(std::abs(x), a * c + b * d), x),
+            std::copysign(std::log1p(b * (b + c) + d * (d + a)), y)};
+};
+constexpr auto acos = [](Complex z) -> Complex {
+    const auto [x, y] = std::pair(z.real(), z.imag());
+    if (std::isinf(x) || std::isinf(y)) {
+        return {std::atan2(std::abs(y), x), std::isnan(y) ? INFINITY : -std::copysign(INFINITY, y)};
+    }
+    if (x == 0 && std::isnan(y)) return {std::numbers::pi_v<long double> / 2, y};
+    const long double a = sqrt({1 + x, std::abs(y)}).real(), c = sqrt({1 - x, std::abs(y)}).real();
+    return {2 * std::atan2(c, a), -asin(z).imag()};
+};
+constexpr auto acosh = [](Complex z) -> Complex {
+    const Complex w = acos(z);
+    if (std::isnan(z.imag()) && z.real() == 0) return {z.imag(), z.imag()};
+    return {std::abs(w.imag()), std::copysign(w.real(), z.imag())};
+};
+constexpr auto atanh = [](Complex z) -> Complex {
+    const auto [x, y] = std::pair(z.real(), z.imag());
+    if (x == 0) return {x, std::atan(y)};
+    if (std::isinf(x) || std::isinf(y)) {
+        constexpr long double QUARTER = std::numbers::pi_v<long double> / 2;
+        return {std::isnan(x) ? 0 : std::copysign(0.0L, x), std::isnan(y) ? y : std::copysign(QUARTER, y)};
+    }
+    const long double size = std::abs(x), left = 1 - size;
+    return {std::copysign(std::log1p(4 * size / (left * left + y * y)) / 4, x),
+            std::atan2(2 * y, left * (1 + size) - y * y) / 2};
+};
+constexpr auto asinh = turned<asin>;
+constexpr auto atan = turned<atanh>;
+
 // f as the scalar function of a kernel. Infinite parts of a result are an overflow for functions that report it, if all
 // arguments are finite and no part of them is 0.
 enum Reports { NOTHING, OVERFLOWS };
