@@ -27,6 +27,12 @@ inline Exact quotient(Exact a, Exact b, vd inverse) {
     return fast_two_sum(q, (fnma(q, b.hi, a.hi) + fnma(q, b.lo, a.lo)) * inverse);
 }
 inline Exact operator/(Exact a, Exact b) { return quotient(a, b, 1 / b.hi); }
+// The rounded quotient, a zero too with the sign of a.
+inline vd divide(vd a, vd b) { return a * (1 / b); }
+inline vd divide(Exact a, Exact b) {
+    const vd inverse = 1 / b.hi, q = a.hi * inverse;
+    return copysign(fma(fnma(q, b.hi, a.hi) + fnma(q, b.lo, a.lo), inverse, q), a.hi);
+}
 
 // The root of x > 0, and its inverse within 2^-30.
 template <class F> struct Root {
@@ -55,6 +61,8 @@ template <class F> F multiply(vd a, vd b) {
     else
         return a * b;
 }
-inline vd rounded(vd x) { return x; }
+// x with a low part that is less than a unit of the high one.
+inline vd tidy(vd x) { return x; }
+inline Exact tidy(Exact x) { return fast_two_sum(x.hi, x.lo); }
 
 }  // namespace juv

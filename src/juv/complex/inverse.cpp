@@ -7,7 +7,6 @@
 //
 // All these terms are positive: nothing cancels.
 #include "frame/dispatch.hpp"
-#include "juv/complex/exact.hpp"
 #include "juv/complex/kernels.hpp"
 #include "juv/explog/logarithm.hpp"
 #include "juv/inverse/arctangent.hpp"
