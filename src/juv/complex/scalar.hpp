@@ -76,19 +76,18 @@ constexpr auto pow = [](Complex a, Complex b) {
     return exp({b.real() * ln.real() - b.imag() * ln.imag(), b.real() * ln.imag() + b.imag() * ln.real()});
 };
 
-// The inverse functions by the same formulas as in vectors.
-constexpr auto asin = [](Complex z) -> Complex {
+// The inverse functions by the same formulas as in vectors. An infinite part decides beside one that is not a number.
+constexpr auto asinh = [](Complex z) -> Complex {
     const auto [x, y] = std::pair(z.real(), z.imag());
-    // An infinite part decides beside one that is not a number, and so does a real part of 0.
     if (std::isinf(x) || std::isinf(y)) {
-        return {std::copysign(std::atan2(std::abs(x), std::abs(y)), x),
-                std::isnan(y) ? -INFINITY : std::copysign(INFINITY, y)};
+        return {std::isnan(x) ? INFINITY : std::copysign(INFINITY, x),
+                std::copysign(std::atan2(std::abs(y), std::abs(x)), y)};
     }
-    if (x == 0 && std::isnan(y)) return z;
-    const Complex sum = sqrt({1 + std::abs(x), std::abs(y)}), difference = sqrt({1 - std::abs(x), std::abs(y)});
+    if (y == 0 && std::isnan(x)) return z;
+    const Complex sum = sqrt({1 + std::abs(y), std::abs(x)}), difference = sqrt({1 - std::abs(y), std::abs(x)});
     const long double a = sum.real(), b = sum.imag(), c = difference.real(), d = difference.imag();
-    return {std::copysign(std::atan2(std::abs(x), a * c + b * d), x),
-            std::copysign(std::log1p(b * (b + c) + d * (d + a)), y)};
+    return {std::copysign(std::log1p(b * (b + c) + d * (d + a)), x),
+            std::copysign(std::atan2(std::abs(y), a * c + b * d), y)};
 };
 constexpr auto acos = [](Complex z) -> Complex {
     const auto [x, y] = std::pair(z.real(), z.imag());
@@ -97,7 +96,7 @@ constexpr auto acos = [](Complex z) -> Complex {
     }
     if (x == 0 && std::isnan(y)) return {std::numbers::pi_v<long double> / 2, y};
     const long double a = sqrt({1 + x, std::abs(y)}).real(), c = sqrt({1 - x, std::abs(y)}).real();
-    return {2 * std::atan2(c, a), -asin(z).imag()};
+    return {2 * std::atan2(c, a), asinh(times_i(z)).real()};
 };
 constexpr auto acosh = [](Complex z) -> Complex {
     const Complex w = acos(z);
@@ -115,7 +114,7 @@ constexpr auto atanh = [](Complex z) -> Complex {
     return {std::copysign(std::log1p(4 * size / (left * left + y * y)) / 4, x),
             std::atan2(2 * y, left * (1 + size) - y * y) / 2};
 };
-constexpr auto asinh = turned<asin>;
+constexpr auto asin = turned<asinh>;
 constexpr auto atan = turned<atanh>;
 
 // f as the scalar function of a kernel. Infinite parts of a result are an overflow for functions that report it, if all
