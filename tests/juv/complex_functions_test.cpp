@@ -38,10 +38,12 @@ TEST(ComplexFunctions, AccuracyOfLogarithmsAndRoots) {
     {{-5, 5}, {-5, 5}}, {{0.99, 1.01}, {-1e-3, 1e-3}}, {{-1e-3, 1e-3}, {0.99, 1.01}}, {{1, 1}, {-1e-3, 1e-3}}, { \
         {1, 1e30}, { 0, 1e-3 }                                                                                   \
     }
-TEST(ComplexFunctions, AccuracyOfInverseFunctions) {
+TEST(ComplexFunctions, AccuracyOfInverseTrigonometricFunctions) {
     CHECK_BOTH(Asin, mpc_asin, INVERSE_AREAS);
     CHECK_BOTH(Acos, mpc_acos, INVERSE_AREAS);
     CHECK_BOTH(Atan, mpc_atan, INVERSE_AREAS);
+}
+TEST(ComplexFunctions, AccuracyOfInverseHyperbolicFunctions) {
     CHECK_BOTH(Asinh, mpc_asinh, INVERSE_AREAS);
     CHECK_BOTH(Acosh, mpc_acosh, INVERSE_AREAS);
     CHECK_BOTH(Atanh, mpc_atanh, INVERSE_AREAS);
@@ -104,9 +106,17 @@ TEST(ComplexFunctions, SpecialValuesOfExponentialAndHyperbolicFunctions) {
     CHECK_VALUES(Tan, {{{0, 0}}, {0, 0}}, {{{0, INF}}, {0, 1}}, {{{1, -INF}}, {0, -1}});
 }
 
+// Gaussian tails.
+TEST(ComplexFunctions, AccuracyOfVanishingExponentials) {
+    check_complex<double, accuracy::ComplexUnary<double>>("zExp", Z_ENTRIES(Exp), mpc_exp,
+                                                          {{{-750, -600}, {-10, 10}}, {{600, 700}, {-10, 10}}});
+}
+
 TEST(ComplexFunctions, SinglePrecisionReportsOverflowFromItsOwnRange) {
     check_special<C>("vcExp", std::vector{_juvcExp, _juvcExp_21, _juvcExp_11},
-                     {{{{100, 1}}, {INFINITY, INFINITY}, 3}, {{{100, 0}}, {INFINITY, 0}, 0}});
+                     {{{{100, 1}}, {INFINITY, INFINITY}, 3},
+                      {{{89, 1.5}}, {0x1.7e46b6p+124f, INFINITY}, 3},
+                      {{{100, 0}}, {INFINITY, 0}, 0}});
     check_special<C>("vcCosh", std::vector{_juvcCosh}, {{{{-100, 1}}, {INFINITY, -INFINITY}, 3}});
 }
 
@@ -129,6 +139,22 @@ TEST(ComplexFunctions, SpecialValuesOfLogarithmsAndRoots) {
                      {{{{-MAX, MAX}}, {6.1017574412827024e153, 1.4730945569055652e154}, 0},
                       {{{LEAST, 0}}, {0x1p-537, 0}, 0},
                       {{{1e300, 1e-160}}, {1e150, 5e-311}, 0}});
+}
+
+// Functions with kernels for each accuracy follow the mode, but for the most accurate ones in double precision.
+TEST(ComplexFunctions, FlushedSubnormals) {
+    constexpr double LEAST = 0x1p-1074;
+    constexpr float LEASTF = 0x1p-149f;
+    _juvSetMode(JUV_FLUSH_DENORMALS_ON);
+    check_special<Z>("", std::vector{_juvzLn, _juvzLn_50, _juvzLn_26}, {{{{LEAST, -LEAST}}, {-INF, -0.0}, 0}});
+    check_special<Z>("", std::vector{_juvzSqrt_50}, {{{{LEAST, -LEAST}}, {0, -0.0}, 0}});
+    check_special<Z>("", std::vector{_juvzSqrt}, {{{{LEAST, 0}}, {0x1p-537, 0}, 0}});
+    check_special<Z>("", std::vector{_juvzExp_50},
+                     {{{{0, -LEAST}}, {1, -0.0}, 0}, {{{-700, 1e-10}}, {std::exp(-700), 0}, 0}});
+    check_special<Z>("", std::vector{_juvzExp}, {{{{0, LEAST}}, {1, LEAST}, 0}});
+    check_special<C>("", std::vector{_juvcExp, _juvcExp_21}, {{{{-LEASTF, LEASTF}}, {1, 0}, 0}});
+    check_special<C>("", std::vector{_juvcSin, _juvcAtanh}, {{{{-LEASTF, LEASTF}}, {-LEASTF, LEASTF}, 0}});
+    _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
 }
 
 TEST(ComplexFunctions, SpecialPowers) {

@@ -48,10 +48,16 @@ template <Accuracy A> Circle<Factor<A>> circle(const Angle<vd>& x) {
 
 // Cosine and sine of z.im. Special are lanes with a larger angle than the variant serves and those whose z.re is not
 // below LIMIT in size.
-template <int LIMIT, Accuracy A, bool RARE> Circle<Factor<A>> circle_of(Variant<A, RARE>, vz z, md& special) {
-    const double largest = RARE ? std::numeric_limits<double>::infinity() : Quarter<double>::LIMIT;
-    special = ~((abs(z.re) < LIMIT) & (abs(z.im) < largest));
-    return circle<A>(RARE ? far_angle<0>(z.im) : near_angle<0>(z.im));
+template <int LIMIT, Accuracy A> Circle<Factor<A>> circle_of(Variant<A, false>, vz z, md& special) {
+    special = ~((abs(z.re) < LIMIT) & (abs(z.im) < Quarter<double>::LIMIT));
+    return circle<A>(near_angle<0>(z.im));
+}
+template <int LIMIT, Accuracy A> Circle<Factor<A>> circle_of(Variant<A, true>, vz z, md& special) {
+    special = ~((abs(z.re) < LIMIT) & (abs(z.im) < std::numeric_limits<double>::infinity()));
+    const Angle<vd> near = near_angle<0>(z.im), far = far_angle<0>(z.im);
+    const md large = too_large(z.im);
+    return circle<A>({select(large, far.quarters, near.quarters), select(large, far.r, near.r),
+                      select(large, far.excess, near.excess)});
 }
 
 // e^x

@@ -26,7 +26,8 @@ template <auto f, Accuracy A, auto scalar, Name name, class Environment = KeepSu
 void complex_kernel(std::int32_t n, const std::complex<T>* a, P... more) {
     constexpr auto common = variant<f, A, false>, rare = variant<f, A, true>;
     if constexpr (A == SINGLE && sizeof(T) == 4)
-        kernel<in_double_precision<common>, in_double_precision<rare>, scalar, name, Environment>(n, a, more...);
+        kernel<in_double_precision<common, scalar.OVERFLOWS>, in_double_precision<rare, scalar.OVERFLOWS>, scalar, name,
+               Environment>(n, a, more...);
     else
         kernel<common, rare, scalar, name, Environment>(n, a, more...);
 }

@@ -7,26 +7,33 @@
 namespace juv {
 namespace {
 
-// Numbers on the unit circle are rare.
+// Rare are numbers on the unit circle, and zeros.
+inline md is_zero(vz z) { return (z.re == 0) & (z.im == 0); }
+template <const quad& FACTOR> vz logarithm_of_zero(vz z) {
+    const vd angle = select(vl(0) > bits(z.re), vd(double(PI * FACTOR)), vd(0));
+    return {-std::numeric_limits<double>::infinity(), copysign(angle, z.im)};
+}
+
 constexpr auto natural = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& special) {
     const Norm norm(z);
     const Reduced<vd> y(norm.sum.hi);
     const vd more = y.gain(norm.low());
-    vd re, im;
+    vd re;
     if constexpr (A == HIGH)
         re = exact_logarithm<NATURAL>(y, more) * 0.5;
     else
         re = fast_logarithm<NATURAL, (A == SINGLE ? 6 : 8)>(y, y.r + more) * 0.5;
     md unneeded;
-    im = angle_of<(A == SINGLE ? 3 : 6), A == HIGH>(abs(z.im), z.re, unneeded);
-    special = norm.special();
-    if constexpr (RARE) {
-        const Exact there = norm.logarithm_there();
-        re = select(norm.on_circle(), there.hi + there.lo, re);
+    const vd im = copysign(angle_of<(A == SINGLE ? 3 : 6), A == HIGH>(abs(z.im), z.re, unneeded), z.im);
+    if constexpr (!RARE) {
+        special = norm.special() | norm.on_circle();
+        return vz{re, im};
     } else {
-        special = special | norm.on_circle();
+        special = norm.special() & ~is_zero(z);
+        const Exact there = norm.logarithm_there();
+        return select(is_zero(z), logarithm_of_zero<NATURAL>(z),
+                      {select(norm.on_circle(), there.hi + there.lo, re), im});
     }
-    return vz{re, copysign(im, z.im)};
 };
 
 constexpr auto decimal = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz z, md& special) {
@@ -38,9 +45,12 @@ constexpr auto decimal = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz 
         constexpr double REST = double(DECIMAL - FACTOR);
         const Norm norm(z);
         const ExactLogarithm ln(z, norm);
-        special = norm.special();
         auto to_decimal = [](Exact x) { return fma(x.hi, vd(FACTOR), fma(x.hi, vd(REST), x.lo * FACTOR)); };
-        return vz{to_decimal(ln.re), copysign(to_decimal(ln.im), z.im)};
+        const vz r{to_decimal(ln.re), copysign(to_decimal(ln.im), z.im)};
+        special = norm.special();
+        if constexpr (!RARE) return r;
+        special = special & ~is_zero(z);
+        return select(is_zero(z), logarithm_of_zero<DECIMAL>(z), r);
     }
 };
 

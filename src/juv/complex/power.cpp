@@ -34,6 +34,10 @@ constexpr auto single_power = [](vz a, vz b, md& special) {
     special = special | norm.special();
     return c.turn(c.cosine * e, c.sine * e);
 };
+constexpr auto of_zero = [](auto a, auto b, auto& special) {
+    special = ~((a.re == 0) & (a.im == 0) & (b.re > 0) & (b.im == 0));
+    return decltype(a){0, 0};
+};
 constexpr auto any_power = scalar::of<scalar::pow, scalar::OVERFLOWS>;
 
 // One exponent for all elements.
@@ -41,17 +45,20 @@ template <auto formula, Name name, class T>
 void powers(std::int32_t n, const std::complex<T>* a, std::complex<T> b, std::complex<T>* r) {
     const KeepSubnormals environment;
     const auto power = [=](auto x, auto& special) { return formula(x, decltype(x){b.real(), b.imag()}, special); };
+    const auto power_of_zero = [=](auto x, auto& special) {
+        return of_zero(x, decltype(x){b.real(), b.imag()}, special);
+    };
     const auto any = [=](auto x, auto& y) { return any_power(x, b, y); };
-    run(n, power, Special{nullptr, any, name.text}, a, r);
+    run(n, power, Special{power_of_zero, any, name.text}, a, r);
 }
 void powers_by_pointer(std::int32_t n, const c64* a, const c64* b, c64* r) { powers<power, "vzPowx">(n, a, *b, r); }
 
 }  // namespace
 
 JUV_KERNELS(cPow, 2758.173f, 2758.173f, 2758.173f,
-            kernel<in_double_precision<single_power>, any_power, "vcPow", KeepSubnormals>)
-JUV_KERNELS(zPow, 2729.114f, 2729.114f, 2729.114f, kernel<power, any_power, "vzPow", KeepSubnormals>)
-JUV_KERNELS(cPowx, 2759.077f, 2759.077f, 2759.077f, powers<in_double_precision<single_power>, "vcPowx">)
+            kernel<in_double_precision<single_power, true>, of_zero, any_power, "vcPow", KeepSubnormals>)
+JUV_KERNELS(zPow, 2729.114f, 2729.114f, 2729.114f, kernel<power, of_zero, any_power, "vzPow", KeepSubnormals>)
+JUV_KERNELS(cPowx, 2759.077f, 2759.077f, 2759.077f, powers<in_double_precision<single_power, true>, "vcPowx">)
 JUV_KERNELS(zPowx, 2726.836f, 2726.836f, 2726.836f, powers_by_pointer)
 
 }  // namespace juv

@@ -130,7 +130,8 @@ Status compute(std::complex<T>& r, std::same_as<std::complex<T>> auto... z) {
     const bool overflow = std::isinf(r.real()) || std::isinf(r.imag());
     return reports == OVERFLOWS && overflow && (ordinary(Complex(z)) && ...) ? Status::overflow : Status::ok;
 }
-template <auto f, Reports reports = NOTHING> struct Of {
+template <auto f, Reports reports> struct Of {
+    static constexpr bool OVERFLOWS = reports == scalar::OVERFLOWS;
     template <class T> Status operator()(std::complex<T> z, std::complex<T>& r) const {
         return compute<f, reports>(r, z);
     }

@@ -30,13 +30,19 @@ constexpr auto root = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& spec
     const md left = z.re < 0;
     return vz{select(left, shorter, longer), copysign(select(left, longer, shorter), z.im)};
 };
+constexpr auto of_origin = [](auto z, auto& special) {
+    using V = decltype(z.re);
+    special = ~((z.re == 0) & (z.im == 0));
+    return decltype(z){0, copysign(V(0), z.im)};
+};
 constexpr auto any = scalar::of<scalar::sqrt>;
 
 }  // namespace
 
-JUV_KERNELS(cSqrt, 6.792f, 8.633f, 6.792f, kernel<in_double_precision<variant<root, SINGLE, false>>, any, "vcSqrt">)
-JUV_KERNELS(zSqrt, 14.396f, 175.22f, 14.396f, kernel<variant<root, LOW, false>, any, "vzSqrt">,
-            kernel<variant<root, HIGH, false>, any, "vzSqrt", KeepSubnormals>,
-            kernel<variant<root, LOW, false>, any, "vzSqrt">)
+JUV_KERNELS(cSqrt, 6.792f, 8.633f, 6.792f,
+            kernel<in_double_precision<variant<root, SINGLE, false>>, of_origin, any, "vcSqrt">)
+JUV_KERNELS(zSqrt, 14.396f, 175.22f, 14.396f, kernel<variant<root, LOW, false>, of_origin, any, "vzSqrt">,
+            kernel<variant<root, HIGH, false>, of_origin, any, "vzSqrt", KeepSubnormals>,
+            kernel<variant<root, LOW, false>, of_origin, any, "vzSqrt">)
 
 }  // namespace juv
