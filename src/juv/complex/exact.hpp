@@ -61,8 +61,11 @@ template <class F> F multiply(vd a, vd b) {
     else
         return a * b;
 }
-// x with a low part that is less than a unit of the high one.
+// x with a low part below a unit of the high one. It may have been up to a tenth.
 inline vd tidy(vd x) { return x; }
-inline Exact tidy(Exact x) { return fast_two_sum(x.hi, x.lo); }
+inline Exact tidy(Exact x) {
+    const Exact sum = fast_two_sum(x.hi, x.lo);
+    return {copysign(sum.hi, x.hi), sum.lo};  // a zero keeps its sign
+}
 
 }  // namespace juv

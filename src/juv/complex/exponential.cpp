@@ -13,6 +13,8 @@ constexpr auto formula = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz 
     const auto e = size<A>(p);
     vz r = c.turn(product(c.cosine, e), product(c.sine, e));
     if constexpr (RARE) {
+        const vd tiny = abs(r.im);  // may lack digits that the end would bring back
+        special = special | ((tiny < 0x1p-900) & (tiny > 0));
         r = {scale(r.re, p.k), scale(r.im, p.k)};
         special = special | has_infinity(r);
     }
