@@ -10,6 +10,8 @@
        _juvdExp_50             lower accuracy: below 4 units (single precision: _juvsExp_21)
        _juvdExp_26             half of the digits, fastest (single precision: _juvsExp_11)
 
+   Complex results keep that in each part, but for EP arithmetic, and powers relative to their modulus.
+
    The result array may be an argument array; other overlaps are not allowed. A count of 0 or less does nothing.
    juv_functions.h lists the functions. */
 #ifndef WEX_JUV_H

@@ -50,7 +50,7 @@ JUV_REAL(Log1p, UNARY) /* ln(1 + a) */
 JUV_ALL(Pow, BINARY)   /* a^b */
 JUV_REAL(Powx, POWER)  /* a^b, with one b for all elements */
 JUV_FUNCTION(cPowx, JuvComplexFloat, 21, 11, POWER)
-JUV_FUNCTION(zPowx, JuvComplexDouble, 50, 26, POWER_BY_POINTER)
+JUV_FUNCTION(zPowx, JuvComplexDouble, 50, 26, POWER_BY_POINTER) /* b by its address */
 
 /* Roots */
 JUV_ALL(Sqrt, UNARY)     /* the square root */

@@ -1,6 +1,8 @@
 // Functions of complex numbers: accuracy of each part, special values and what they report.
 #include <numbers>
 
+#include "juv/calls.hpp"
+#include "juv/complex/scalar.hpp"
 #include "juv/complex_accuracy.hpp"
 #include "juv/special.hpp"
 
@@ -207,6 +209,51 @@ TEST(ComplexFunctions, SpecialValuesOfInverseFunctions) {
     check_special<Z>("", std::vector{_juvzAsinh}, {{{{1e300, 1e300}}, {691.81524866905363, PI / 4}, 0}});
     check_special<Z>("", std::vector{_juvzAtanh},
                      {{{{1e300, 1e300}}, {5e-301, PI / 2}, 0}, {{{1e-300, 1e-300}}, {1e-300, 1e-300}, 0}});
+}
+
+// Elements that vectors can't serve are left to formulas for single numbers. Where one is not recognised, the two
+// differ.
+template <class T, class Formula>
+void check_agreement(const char* name, accuracy::ComplexUnary<T>* f, Formula formula) {
+    calls::Draw<std::complex<T>> draw{{std::mt19937_64(1)}};
+    std::vector<std::complex<T>> a(100000), r(a.size());
+    for (auto& z : a) z = draw();
+    f(int(a.size()), a.data(), r.data());
+    auto agree = [](T x, T y) {
+        const T tolerance =
+            4 * std::max(std::abs(y) * std::numeric_limits<T>::epsilon(), std::numeric_limits<T>::denorm_min());
+        return special::same(x, y) || (std::signbit(x) == std::signbit(y) && std::abs(x - y) <= tolerance);
+    };
+    int shown = 0;
+    for (std::size_t i = 0; i < a.size() && shown < 5; ++i) {
+        const juv::scalar::Complex exact = formula(a[i]);
+        const std::complex<T> expected(T(exact.real()), T(exact.imag()));
+        const bool right = agree(r[i].real(), expected.real()) && agree(r[i].imag(), expected.imag());
+        EXPECT_TRUE(right) << name << " of " << a[i] << " gives " << r[i] << ", not " << expected;
+        shown += !right;
+    }
+}
+TEST(ComplexFunctions, VectorsAgreeWithSingleNumbers) {
+#define CHECK_AGREEMENT(F, FORMULA)                                  \
+    check_agreement<double>("z" #F, _juvz##F, juv::scalar::FORMULA); \
+    check_agreement<float>("c" #F, _juvc##F, juv::scalar::FORMULA);
+    CHECK_AGREEMENT(Exp, exp)
+    CHECK_AGREEMENT(Ln, log)
+    CHECK_AGREEMENT(Log10, log10)
+    CHECK_AGREEMENT(Sqrt, sqrt)
+    CHECK_AGREEMENT(Sin, sin)
+    CHECK_AGREEMENT(Cos, cos)
+    CHECK_AGREEMENT(Tan, tan)
+    CHECK_AGREEMENT(Sinh, sinh)
+    CHECK_AGREEMENT(Cosh, cosh)
+    CHECK_AGREEMENT(Tanh, tanh)
+    CHECK_AGREEMENT(Asin, asin)
+    CHECK_AGREEMENT(Acos, acos)
+    CHECK_AGREEMENT(Atan, atan)
+    CHECK_AGREEMENT(Asinh, asinh)
+    CHECK_AGREEMENT(Acosh, acosh)
+    CHECK_AGREEMENT(Atanh, atanh)
+#undef CHECK_AGREEMENT
 }
 
 }  // namespace

@@ -1,5 +1,4 @@
 // e^(x + iy) = e^x cos y + i e^x sin y
-#include "frame/dispatch.hpp"
 #include "juv/complex/kernels.hpp"
 
 namespace juv {
@@ -20,12 +19,12 @@ constexpr auto formula = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz 
     }
     return r;
 };
-constexpr auto any = scalar::of<scalar::exp, scalar::OVERFLOWS>;
+constexpr auto any = scalar::reporting<scalar::exp>;
 
 }  // namespace
 
-JUV_KERNELS(cExp, 8.584f, 9.867f, 8.584f, complex_kernel<formula, SINGLE, any, "vcExp", FpEnvironment>)
-JUV_KERNELS(zExp, 25.541f, 82.624f, 25.541f, complex_kernel<formula, LOW, any, "vzExp", FpEnvironment>,
-            complex_kernel<formula, HIGH, any, "vzExp">, complex_kernel<formula, LOW, any, "vzExp", FpEnvironment>)
+JUV_KERNELS(cExp, 8.584f, 9.867f, 8.584f, complex_kernel<formula, any, "Exp", HIGH, FpEnvironment>)
+JUV_KERNELS(zExp, 25.541f, 82.624f, 25.541f, complex_kernel<formula, any, "Exp", LOW, FpEnvironment>,
+            complex_kernel<formula, any, "Exp">, complex_kernel<formula, any, "Exp", LOW, FpEnvironment>)
 
 }  // namespace juv

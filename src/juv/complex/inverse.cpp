@@ -1,12 +1,11 @@
 // Inverse trigonometric and hyperbolic functions of complex numbers.
 //
-// Arcsine and arccosine come from two roots, a + ib = sqrt(1 + z) and c + id = sqrt(1 - conj z), for x, y >= 0:
+// Arcsine and arccosine come from two roots, a + ib = sqrt(1 + z) and c + id = sqrt(1 - conj z). For x, y >= 0,
 //
-//   arcsin z = arctan(x / (a c + b d)) + i l      arccos z = 2 arctan(c / a) - i l      l = ln(1 + b (b + c) + d (d +
-//   a))
+//   arcsin z = arctan(x / (a c + b d)) + i l
+//   arccos z = 2 arctan(c / a) - i l             l = ln(1 + b (b + c) + d (d + a))
 //
 // All these terms are positive: nothing cancels.
-#include "frame/dispatch.hpp"
 #include "juv/complex/kernels.hpp"
 #include "juv/explog/logarithm.hpp"
 #include "juv/inverse/arctangent.hpp"
@@ -49,7 +48,7 @@ constexpr auto arcsine = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& s
     using F = Factor<A>;
     const vd x = abs(z.re), y = abs(z.im);
     const md outer = x > 1;
-    special = beyond_products(z) | ((x == 1) & (y == 0));
+    special = beyond_products(z);
     const F left = add<F>(1, -x);
     const ComplexRoot<F> sum(add<F>(1, x), y), difference(select(outer, -left, left), y);
     const F a = sum.longer, b = sum.shorter, c = select(outer, difference.shorter, difference.longer),
@@ -78,34 +77,21 @@ constexpr auto inverse_hyperbolic_tangent = []<Accuracy A, bool RARE>(Variant<A,
     return vz{copysign(re, z.re), copysign(im, z.im)};
 };
 
-constexpr auto any_asin = scalar::of<scalar::asin>;
-constexpr auto any_acos = scalar::of<scalar::acos>;
-constexpr auto any_atan = scalar::of<scalar::atan>;
-constexpr auto any_asinh = scalar::of<scalar::asinh>;
-constexpr auto any_acosh = scalar::of<scalar::acosh>;
-constexpr auto any_atanh = scalar::of<scalar::atanh>;
-
-template <auto f, auto scalar, class T> void inverse(std::int32_t n, const std::complex<T>* a, std::complex<T>* r) {
-    constexpr Accuracy A = sizeof(T) == 8 ? HIGH : SINGLE;
-    if constexpr (A == HIGH)
-        kernel<variant<f, A, false>, scalar, "", KeepSubnormals>(n, a, r);
+template <auto f, auto g, class T> void inverse(std::int32_t n, const std::complex<T>* a, std::complex<T>* r) {
+    constexpr auto any = scalar::silent<g>;  // without a name, since it reports nothing
+    if constexpr (sizeof(T) == 8)
+        kernel<variant<f, HIGH, false>, any, "", KeepSubnormals>(n, a, r);
     else
-        kernel<in_double_precision<variant<f, A, false>>, scalar, "", KeepSubnormals>(n, a, r);
+        kernel<in_double_precision<variant<f, SINGLE, false>>, any, "", KeepSubnormals>(n, a, r);
 }
 
 }  // namespace
 
-JUV_KERNELS(cAsin, 2456.7981f, 2456.7981f, 2456.7981f, inverse<arcsine<false>, any_asin>)
-JUV_KERNELS(zAsin, 2429.868f, 2429.868f, 2429.868f, inverse<arcsine<false>, any_asin>)
-JUV_KERNELS(cAcos, 2249.2129f, 2249.2129f, 2249.2129f, inverse<arcsine<true>, any_acos>)
-JUV_KERNELS(zAcos, 2233.476f, 2233.476f, 2233.476f, inverse<arcsine<true>, any_acos>)
-JUV_KERNELS(cAtan, 1423.488f, 1423.488f, 1423.488f, inverse<of_iz_by_i<inverse_hyperbolic_tangent>, any_atan>)
-JUV_KERNELS(zAtan, 1395.205f, 1395.205f, 1395.205f, inverse<of_iz_by_i<inverse_hyperbolic_tangent>, any_atan>)
-JUV_KERNELS(cAsinh, 2318.4551f, 2318.4551f, 2318.4551f, inverse<of_iz_by_i<arcsine<false>>, any_asinh>)
-JUV_KERNELS(zAsinh, 2304.325f, 2304.325f, 2304.325f, inverse<of_iz_by_i<arcsine<false>>, any_asinh>)
-JUV_KERNELS(cAcosh, 2240.7661f, 2240.7661f, 2240.7661f, inverse<inverse_hyperbolic_cosine, any_acosh>)
-JUV_KERNELS(zAcosh, 2225.343f, 2225.343f, 2225.343f, inverse<inverse_hyperbolic_cosine, any_acosh>)
-JUV_KERNELS(cAtanh, 1377.774f, 1377.774f, 1377.774f, inverse<inverse_hyperbolic_tangent, any_atanh>)
-JUV_KERNELS(zAtanh, 1356.915f, 1356.915f, 1356.915f, inverse<inverse_hyperbolic_tangent, any_atanh>)
+JUV_COMPLEX_KERNEL(Asin, 2456.7981f, 2429.868f, inverse<arcsine<false>, scalar::asin>)
+JUV_COMPLEX_KERNEL(Acos, 2249.2129f, 2233.476f, inverse<arcsine<true>, scalar::acos>)
+JUV_COMPLEX_KERNEL(Atan, 1423.488f, 1395.205f, inverse<of_iz_by_i<inverse_hyperbolic_tangent>, scalar::atan>)
+JUV_COMPLEX_KERNEL(Asinh, 2318.4551f, 2304.325f, inverse<of_iz_by_i<arcsine<false>>, scalar::asinh>)
+JUV_COMPLEX_KERNEL(Acosh, 2240.7661f, 2225.343f, inverse<inverse_hyperbolic_cosine, scalar::acosh>)
+JUV_COMPLEX_KERNEL(Atanh, 1377.774f, 1356.915f, inverse<inverse_hyperbolic_tangent, scalar::atanh>)
 
 }  // namespace juv

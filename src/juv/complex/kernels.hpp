@@ -1,10 +1,11 @@
 // The kernels of complex functions, whose formulas compute in double precision:
 //
 //   constexpr auto f = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz z, md& special) { ... };
-//   complex_kernel<f, HIGH, scalar, "vzSin">      complex_kernel<f, SINGLE, scalar, "vcSin">
+//   complex_kernel<f, scalar, "Sin">       the kernel for either precision
 //
 // Most of them ignore the mode and never flush subnormals, which would take low parts away.
 #pragma once
+#include "frame/dispatch.hpp"
 #include "juv/complex/factors.hpp"
 #include "juv/complex/scalar.hpp"
 #include "juv/kernel.hpp"
@@ -22,14 +23,28 @@ constexpr auto of_iz_by_i = [](auto variant, vz z, md& special) {
     return vz{r.im, -r.re};
 };
 
-template <auto f, Accuracy A, auto scalar, Name name, class Environment = KeepSubnormals, class T, class... P>
-void complex_kernel(std::int32_t n, const std::complex<T>* a, P... more) {
-    constexpr auto common = variant<f, A, false>, rare = variant<f, A, true>;
-    if constexpr (A == SINGLE && sizeof(T) == 4)
-        kernel<in_double_precision<common, scalar.OVERFLOWS>, in_double_precision<rare, scalar.OVERFLOWS>, scalar, name,
-               Environment>(n, a, more...);
+// "vcSin" or "vzSin"
+template <class T> constexpr Name full_name(Name name) {
+    Name full(sizeof(T) == 8 ? "vz" : "vc");
+    std::copy_n(name.text, sizeof name.text - 2, full.text + 2);
+    return full;
+}
+
+// A is the accuracy in double precision.
+template <auto f, auto scalar, Name name, Accuracy A = HIGH, class Environment = KeepSubnormals, class T>
+void complex_kernel(std::int32_t n, const std::complex<T>* a, std::complex<T>* r) {
+    constexpr Name NAME = full_name<T>(name);
+    constexpr bool CHECKED = scalar.OVERFLOWS;
+    if constexpr (sizeof(T) == 8)
+        kernel<variant<f, A, false>, variant<f, A, true>, scalar, NAME, Environment>(n, a, r);
     else
-        kernel<common, rare, scalar, name, Environment>(n, a, more...);
+        kernel<in_double_precision<variant<f, SINGLE, false>, CHECKED>,
+               in_double_precision<variant<f, SINGLE, true>, CHECKED>, scalar, NAME, Environment>(n, a, r);
 }
 
 }  // namespace juv
+
+// The tables of a function with one kernel for all accuracies, in both precisions.
+#define JUV_COMPLEX_KERNEL(NAME, COST_C, COST_Z, ...)         \
+    JUV_KERNELS(c##NAME, COST_C, COST_C, COST_C, __VA_ARGS__) \
+    JUV_KERNELS(z##NAME, COST_Z, COST_Z, COST_Z, __VA_ARGS__)

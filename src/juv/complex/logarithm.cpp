@@ -1,7 +1,6 @@
 // Logarithms of complex numbers.
 #include "juv/complex/logarithm.hpp"
 
-#include "frame/dispatch.hpp"
 #include "juv/complex/kernels.hpp"
 
 namespace juv {
@@ -16,24 +15,13 @@ template <const quad& FACTOR> vz logarithm_of_zero(vz z) {
 
 constexpr auto natural = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& special) {
     const Norm norm(z);
-    const Reduced<vd> y(norm.sum.hi);
-    const vd more = y.gain(norm.low());
-    vd re;
-    if constexpr (A == HIGH)
-        re = exact_logarithm<NATURAL>(y, more) * 0.5;
-    else
-        re = fast_logarithm<NATURAL, (A == SINGLE ? 6 : 8)>(y, y.r + more) * 0.5;
-    md unneeded;
-    const vd im = copysign(angle_of<(A == SINGLE ? 3 : 6), A == HIGH>(abs(z.im), z.re, unneeded), z.im);
-    if constexpr (!RARE) {
-        special = norm.special() | norm.on_circle();
-        return vz{re, im};
-    } else {
-        special = norm.special() & ~is_zero(z);
-        const Exact there = norm.logarithm_there();
-        return select(is_zero(z), logarithm_of_zero<NATURAL>(z),
-                      {select(norm.on_circle(), there.hi + there.lo, re), im});
-    }
+    const vz ln = logarithm<A>(z, norm);
+    special = norm.special() | norm.on_circle();
+    if constexpr (!RARE) return ln;
+    special = norm.special() & ~is_zero(z);
+    const Exact there = norm.logarithm_there();
+    return select(is_zero(z), logarithm_of_zero<NATURAL>(z),
+                  {select(norm.on_circle(), there.hi + there.lo, ln.re), ln.im});
 };
 
 constexpr auto decimal = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz z, md& special) {
@@ -54,16 +42,14 @@ constexpr auto decimal = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz 
     }
 };
 
-constexpr auto any_ln = scalar::of<scalar::log>;
-constexpr auto any_log10 = scalar::of<scalar::log10>;
+constexpr auto any = scalar::silent<scalar::log>;
 
 }  // namespace
 
-JUV_KERNELS(cLn, 11.723f, 17.312f, 7.466f, complex_kernel<natural, SINGLE, any_ln, "vcLn", FpEnvironment>)
-JUV_KERNELS(zLn, 27.755f, 43.218f, 21.836f, complex_kernel<natural, LOW, any_ln, "vzLn", FpEnvironment>,
-            complex_kernel<natural, HIGH, any_ln, "vzLn", FpEnvironment>,
-            complex_kernel<natural, SINGLE, any_ln, "vzLn", FpEnvironment>)
-JUV_KERNELS(cLog10, 1212.968f, 1212.968f, 1212.968f, complex_kernel<decimal, SINGLE, any_log10, "vcLog10">)
-JUV_KERNELS(zLog10, 1193.094f, 1193.094f, 1193.094f, complex_kernel<decimal, HIGH, any_log10, "vzLog10">)
+JUV_KERNELS(cLn, 11.723f, 17.312f, 7.466f, complex_kernel<natural, any, "Ln", HIGH, FpEnvironment>)
+JUV_KERNELS(zLn, 27.755f, 43.218f, 21.836f, complex_kernel<natural, any, "Ln", LOW, FpEnvironment>,
+            complex_kernel<natural, any, "Ln", HIGH, FpEnvironment>,
+            complex_kernel<natural, any, "Ln", SINGLE, FpEnvironment>)
+JUV_COMPLEX_KERNEL(Log10, 1212.968f, 1193.094f, complex_kernel<decimal, scalar::silent<scalar::log10>, "Log10">)
 
 }  // namespace juv

@@ -29,6 +29,20 @@ struct Norm {
     }
 };
 
+// ln z for |z| that is not 1.
+template <Accuracy A> vz logarithm(vz z, const Norm& norm) {
+    constexpr int TERMS = A == SINGLE ? 6 : 8, ANGLE_TERMS = A == SINGLE ? 3 : 6;
+    const Reduced<vd> y(norm.sum.hi);
+    const vd more = y.gain(norm.low());
+    vd twice;
+    if constexpr (A == HIGH)
+        twice = exact_logarithm<NATURAL>(y, more);
+    else
+        twice = fast_logarithm<NATURAL, TERMS>(y, y.r + more);
+    md unneeded;
+    return {twice * 0.5, copysign(angle_of<ANGLE_TERMS, A == HIGH>(abs(z.im), z.re, unneeded), z.im)};
+}
+
 // ln z in two parts.
 struct ExactLogarithm {
     Exact re, im;

@@ -1,6 +1,5 @@
 // Complex powers, a^b = e^(b ln a). In double precision the logarithm has two parts: the power multiplies its error.
 // Errors are measured by the modulus of the result, since a part may all but cancel.
-#include "frame/dispatch.hpp"
 #include "juv/complex/kernels.hpp"
 #include "juv/complex/logarithm.hpp"
 
@@ -24,32 +23,28 @@ constexpr auto power = [](vz a, vz b, md& special) {
 };
 constexpr auto single_power = [](vz a, vz b, md& special) {
     const Norm norm(a);
-    const Reduced<vd> reduced(norm.sum.hi);
-    md unneeded;
-    const vz ln{fast_logarithm<NATURAL, 8>(reduced, reduced.r + reduced.gain(norm.low())) * 0.5,
-                copysign(angle_of<6, false>(abs(a.im), a.re, unneeded), a.im)};
-    const vz exponent = ln * b;
+    const vz exponent = logarithm<LOW>(a, norm) * b;
     const auto c = circle_of<640>(Variant<SINGLE>(), exponent, special);
     const vd e = size<SINGLE>(exponential(exponent.re));
     special = special | norm.special();
     return c.turn(c.cosine * e, c.sine * e);
 };
+// Powers of 0 whose exponents are positive.
 constexpr auto of_zero = [](auto a, auto b, auto& special) {
     special = ~((a.re == 0) & (a.im == 0) & (b.re > 0) & (b.im == 0));
     return decltype(a){0, 0};
 };
-constexpr auto any_power = scalar::of<scalar::pow, scalar::OVERFLOWS>;
+constexpr auto any_power = scalar::reporting<scalar::pow>;
 
 // One exponent for all elements.
 template <auto formula, Name name, class T>
 void powers(std::int32_t n, const std::complex<T>* a, std::complex<T> b, std::complex<T>* r) {
     const KeepSubnormals environment;
-    const auto power = [=](auto x, auto& special) { return formula(x, decltype(x){b.real(), b.imag()}, special); };
-    const auto power_of_zero = [=](auto x, auto& special) {
-        return of_zero(x, decltype(x){b.real(), b.imag()}, special);
+    const auto with_b = [=](auto f) {
+        return [=](auto x, auto& special) { return f(x, decltype(x){b.real(), b.imag()}, special); };
     };
     const auto any = [=](auto x, auto& y) { return any_power(x, b, y); };
-    run(n, power, Special{power_of_zero, any, name.text}, a, r);
+    run(n, with_b(formula), Special{with_b(of_zero), any, name.text}, a, r);
 }
 void powers_by_pointer(std::int32_t n, const c64* a, const c64* b, c64* r) { powers<power, "vzPowx">(n, a, *b, r); }
 

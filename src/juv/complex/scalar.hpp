@@ -3,6 +3,7 @@
 // squares of all parts. Zeros and infinities get results that are right in each part, where the standard library's
 // functions give up on some.
 #pragma once
+#include <algorithm>
 #include <cmath>
 #include <complex>
 #include <concepts>
@@ -57,9 +58,12 @@ constexpr auto sin = turned<sinh>;
 constexpr auto cos = [](Complex z) { return cosh(times_i(z)); };
 constexpr auto tan = turned<tanh>;
 
-// For |z| that is not close to 1, where the logarithm needs more digits.
 constexpr auto log = [](Complex z) -> Complex {
-    return {std::log(std::hypot(z.real(), z.imag())), std::atan2(z.imag(), z.real())};
+    const auto [x, y] = std::pair(z.real(), z.imag());
+    // Close to 1 the logarithm has the digits of |z|^2 - 1.
+    const long double longer = std::max(std::abs(x), std::abs(y)), shorter = std::min(std::abs(x), std::abs(y));
+    const long double more = (longer - 1) * (longer + 1) + shorter * shorter;
+    return {std::abs(more) < 0.5 ? std::log1p(more) / 2 : std::log(std::hypot(x, y)), std::atan2(y, x)};
 };
 constexpr auto log10 = [](Complex z) { return log(z) * std::numbers::log10e_v<long double>; };
 
@@ -117,28 +121,27 @@ constexpr auto atanh = [](Complex z) -> Complex {
 constexpr auto asin = turned<asinh>;
 constexpr auto atan = turned<atanh>;
 
-// f as the scalar function of a kernel. Infinite parts of a result are an overflow for functions that report it, if all
-// arguments are finite and no part of them is 0.
-enum Reports { NOTHING, OVERFLOWS };
-template <auto f, Reports reports, class T>
-Status compute(std::complex<T>& r, std::same_as<std::complex<T>> auto... z) {
-    const Complex result = f(Complex(z)...);
-    r = {T(result.real()), T(result.imag())};
-    auto ordinary = [](auto z) {
-        return std::isfinite(z.real()) && std::isfinite(z.imag()) && z.real() * z.imag() != 0;
-    };
-    const bool overflow = std::isinf(r.real()) || std::isinf(r.imag());
-    return reports == OVERFLOWS && overflow && (ordinary(Complex(z)) && ...) ? Status::overflow : Status::ok;
-}
-template <auto f, Reports reports> struct Of {
-    static constexpr bool OVERFLOWS = reports == scalar::OVERFLOWS;
-    template <class T> Status operator()(std::complex<T> z, std::complex<T>& r) const {
-        return compute<f, reports>(r, z);
-    }
+// f as the scalar function of a kernel. `reporting` ones report an overflow where all arguments are finite and have no
+// part that is 0.
+template <auto f, bool REPORTS> struct Function {
+    static constexpr bool OVERFLOWS = REPORTS;
+
+    template <class T> Status operator()(std::complex<T> z, std::complex<T>& r) const { return compute(r, z); }
     template <class T> Status operator()(std::complex<T> a, std::complex<T> b, std::complex<T>& r) const {
-        return compute<f, reports>(r, a, b);
+        return compute(r, a, b);
+    }
+
+  private:
+    template <class T> static Status compute(std::complex<T>& r, std::same_as<std::complex<T>> auto... z) {
+        const Complex result = f(Complex(z)...);
+        r = {T(result.real()), T(result.imag())};
+        auto ordinary = [](T part) { return std::isfinite(part) && part != 0; };
+        const bool infinite = std::isinf(r.real()) || std::isinf(r.imag());
+        const bool reported = REPORTS && infinite && ((ordinary(z.real()) && ordinary(z.imag())) && ...);
+        return reported ? Status::overflow : Status::ok;
     }
 };
-template <auto f, Reports reports = NOTHING> constexpr Of<f, reports> of{};
+template <auto f> constexpr Function<f, true> reporting{};
+template <auto f> constexpr Function<f, false> silent{};
 
 }  // namespace juv::scalar

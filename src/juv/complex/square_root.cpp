@@ -1,6 +1,5 @@
 // The square root of a complex number. With s = |z| + |x| its parts are sqrt(s / 2) and |y| / sqrt(2 s), in the other
 // order left of the imaginary axis.
-#include "frame/dispatch.hpp"
 #include "juv/complex/kernels.hpp"
 #include "juv/complex/logarithm.hpp"
 
@@ -35,7 +34,7 @@ constexpr auto of_origin = [](auto z, auto& special) {
     special = ~((z.re == 0) & (z.im == 0));
     return decltype(z){0, copysign(V(0), z.im)};
 };
-constexpr auto any = scalar::of<scalar::sqrt>;
+constexpr auto any = scalar::silent<scalar::sqrt>;
 
 }  // namespace
 
