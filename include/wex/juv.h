@@ -10,6 +10,8 @@
        _juvdExp_50             lower accuracy: below 4 units (single precision: _juvsExp_21)
        _juvdExp_26             half of the digits, fastest (single precision: _juvsExp_11)
 
+   Complex results keep that in each part, but for EP arithmetic, and powers relative to their modulus.
+
    The result array may be an argument array; other overlaps are not allowed. A count of 0 or less does nothing.
    juv_functions.h lists the functions. */
 #ifndef WEX_JUV_H
@@ -20,10 +22,12 @@
 #include <complex>
 typedef std::complex<float> JuvComplexFloat;
 typedef std::complex<double> JuvComplexDouble;
+#define JUV_COMPLEX_OF(T) std::complex<T>
 extern "C" {
 #else
 typedef float _Complex JuvComplexFloat;
 typedef double _Complex JuvComplexDouble;
+#define JUV_COMPLEX_OF(T) T _Complex
 #endif
 
 #pragma GCC visibility push(default)
@@ -122,6 +126,9 @@ void* wex_juv_kernel_SetInterfInputVectorPointer(void* base);
 #define JUV_UNARY(T) (int32_t n, const T* a, T* r)
 #define JUV_BINARY(T) (int32_t n, const T* a, const T* b, T* r)
 #define JUV_POWER(T) (int32_t n, const T* a, T b, T* r)
+#define JUV_POWER_BY_POINTER(T) (int32_t n, const T* a, const T* b, T* r) /* one *b for all elements */
+#define JUV_COMPLEX_TO_REAL(T) (int32_t n, const JUV_COMPLEX_OF(T) * a, T * r)
+#define JUV_REAL_TO_COMPLEX(T) (int32_t n, const T* a, JUV_COMPLEX_OF(T) * r)
 #define JUV_TWO_RESULTS(T) (int32_t n, const T* a, T* r1, T* r2)
 #define JUV_LINEAR_FRACTION(T) (int32_t n, const T* a, const T* b, T scalea, T shifta, T scaleb, T shiftb, T* r)
 #define JUV_PACK_STRIDE(T) (int32_t n, const T* a, int32_t inc, T* y)

@@ -5,6 +5,9 @@
 #define PASS_UNARY (n, a, r)
 #define PASS_BINARY (n, a, b, r)
 #define PASS_POWER (n, a, b, r)
+#define PASS_POWER_BY_POINTER (n, a, b, r)
+#define PASS_COMPLEX_TO_REAL PASS_UNARY
+#define PASS_REAL_TO_COMPLEX PASS_UNARY
 #define PASS_TWO_RESULTS (n, a, r1, r2)
 #define PASS_LINEAR_FRACTION (n, a, b, scalea, shifta, scaleb, shiftb, r)
 #define PASS_PACK_STRIDE (n, a, inc, y, 1)

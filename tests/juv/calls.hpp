@@ -62,6 +62,9 @@ template <class T> struct Parameter<T*> {  // a result array
     T* at(int i) { return elements.data() + i; }
 };
 
+// A function that takes one number by its address, as one that takes it by value.
+template <auto f, class T> void by_value(std::int32_t n, const T* a, T b, T* r) { f(n, a, &b, r); }
+
 // The parameters of function F for n elements.
 template <class F> struct Call;
 template <class... P> struct Call<void(std::int32_t, P...)> {

@@ -57,6 +57,12 @@ template <class F> void check(const char* name, F* f) {
 #define CHECK_UNARY CHECK_ELEMENTS
 #define CHECK_BINARY CHECK_ELEMENTS
 #define CHECK_POWER CHECK_ELEMENTS
+#define CHECK_POWER_BY_POINTER(F, LA, EP)                               \
+    check("HA " #F, calls::by_value<_juv##F##_HA, JuvComplexDouble>);   \
+    check("LA " #F, calls::by_value<_juv##F##_##LA, JuvComplexDouble>); \
+    check("EP " #F, calls::by_value<_juv##F##_##EP, JuvComplexDouble>);
+#define CHECK_COMPLEX_TO_REAL CHECK_ELEMENTS
+#define CHECK_REAL_TO_COMPLEX CHECK_ELEMENTS
 #define CHECK_TWO_RESULTS CHECK_ELEMENTS
 #define CHECK_LINEAR_FRACTION CHECK_ELEMENTS
 #define CHECK_PACK_STRIDE(...)

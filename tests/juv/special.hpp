@@ -10,6 +10,7 @@
 #include <wex/juv.h>
 
 #include <cmath>
+#include <complex>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -29,6 +30,9 @@ struct Report {
 inline thread_local std::vector<Report> reports;
 
 template <class T> bool same(T x, T y) { return (x != x && y != y) || !std::memcmp(&x, &y, sizeof x); }
+template <class T> bool same(std::complex<T> x, std::complex<T> y) {
+    return same(x.real(), y.real()) && same(x.imag(), y.imag());
+}
 
 template <class T, class F>
 void check_special(const std::string& name, std::vector<F*> entries, const std::vector<Row<T>>& rows, T ordinary = 1) {

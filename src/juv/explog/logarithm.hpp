@@ -81,19 +81,22 @@ template <const quad& FACTOR, int TERMS, class V> V fast_logarithm(const Reduced
     return fma(x.e, V(L::LOG2_ROUNDED), fma(r * r, evaluate(L::template SERIES<2, TERMS>, r), line));
 }
 
-// The binary logarithm in two parts, for powers: what is wrong here, an exponent multiplies.
-template <class V> TwoPart<V> binary_logarithm(const Reduced<V>& x) {
+// The logarithm in two parts, for powers: what is wrong here, an exponent multiplies.
+template <const quad& FACTOR, class V>
+TwoPart<V> logarithm_for_powers(const Reduced<V>& x, std::same_as<V> auto... small) {
     using T = typename V::element;
-    using L = Logarithms<T, BINARY>;
-    // log2(1 + r) = K r - K/2 r^2 + r^3 ..., the first two terms exactly.
-    constexpr T K = T(BINARY), K_LOW = T(BINARY - K);
+    using L = Logarithms<T, FACTOR>;
+    // log(1 + r) = K r - K/2 r^2 + r^3 ..., the first two terms exactly.
+    constexpr T K = T(FACTOR), K_LOW = T(FACTOR - K);
     constexpr int TERMS = sizeof(T) == 8 ? 9 : 5;
     const V r = x.r, curve = evaluate(L::template SERIES<3, TERMS>, r);
-    const V integral = fma(x.e, V(L::R::EXPONENT_UNIT), lookup(L::HIGH, x.index));
-    const TwoPart<V> square = two_product(r, r), line = add_product(integral, r, V(K)),
+    const V start = fma(x.e, V(L::LOG2_HIGH), lookup(L::HIGH, x.index));
+    const TwoPart<V> square = two_product(r, r), line = add_product(start, r, V(K)),
                      parabola = add_product(line.hi, square.hi, V(-K / 2));
-    const V low = fma(square.lo, V(-K / 2), fma(r, V(K_LOW), lookup(L::LOW, x.index)));
-    const V rest = fma(square.hi, fma(r, curve, V(-K_LOW / 2)), low);
+    V low = fma(square.lo, V(-K / 2), fma(r, V(K_LOW), lookup(L::LOW, x.index)));
+    if constexpr (FACTOR != BINARY) low = fma(x.e, V(L::LOG2_LOW), low);
+    V rest = fma(square.hi, fma(r, curve, V(-K_LOW / 2)), low);
+    ((rest = fma(small * K, square.hi - r, fma(small, V(K), rest))), ...);  // the slope is K / (1 + r)
     return fast_two_sum(parabola.hi, (line.lo + parabola.lo) + rest);
 }
 

@@ -13,7 +13,7 @@ template <class V> typename V::mask out_of_range(V t) {
 
 // With all digits, for a reduced base.
 template <class V> V exact_power_of(const Reduced<V>& x, V b, typename V::mask& special) {
-    const TwoPart<V> log = binary_logarithm(x);
+    const TwoPart<V> log = logarithm_for_powers<BINARY>(x);
     const V t = log.hi * b;
     special = special | out_of_range(t);
     return power_of_2(TwoPart<V>{t, fma(log.lo, b, fms(log.hi, b, t))}).exact();

@@ -6,9 +6,11 @@
 
 namespace juv {
 
-// The fused operation under one name for numbers and vectors.
+// The fused operations under one name for numbers and vectors.
 inline double fma(double a, double b, double c) { return __builtin_fma(a, b, c); }
 inline float fma(float a, float b, float c) { return __builtin_fmaf(a, b, c); }
+inline double fms(double a, double b, double c) { return __builtin_fma(a, b, -c); }
+inline float fms(float a, float b, float c) { return __builtin_fmaf(a, b, -c); }
 
 template <class T> struct TwoPart { T hi, lo; };
 
@@ -25,7 +27,7 @@ template <class T> TwoPart<T> fast_two_sum(T a, T b) {
 // a b exactly.
 template <class T> TwoPart<T> two_product(T a, T b) {
     T product = a * b;
-    return {product, fma(a, b, T(0) - product)};
+    return {product, fms(a, b, product)};
 }
 // c + a b, but for the last bits of lo, for |c| >= 2 |a b| or c = 0.
 template <class T> TwoPart<T> add_product(T c, T a, T b) {

@@ -1,0 +1,47 @@
+// The square root of a complex number. With s = |z| + |x| its parts are sqrt(s / 2) and |y| / sqrt(2 s), in the other
+// order left of the imaginary axis.
+#include "juv/complex/kernels.hpp"
+#include "juv/complex/logarithm.hpp"
+
+namespace juv {
+namespace {
+
+constexpr auto root = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& special) {
+    const vd x = abs(z.re), y = abs(z.im);
+    vd longer, shorter;
+    if constexpr (A == HIGH) {
+        const Norm norm(z);
+        special = norm.special();
+        const vd size = sqrt(norm.sum.hi), rest = fnma(size, size, norm.sum.hi) + norm.low();
+        const Exact s = two_sum(size, x);
+        const vd half = s.hi * 0.5, root = sqrt(half), twice = root + root, q = y / twice,
+                 inverse = guess_inverse(twice);
+        const vd low = fma(fma(rest, guess_inverse<1>(size), s.lo), vd(0.5), fnma(root, root, half)) * inverse;
+        longer = root + low;
+        shorter = fma(fnma(q + q, low, fnma(q, twice, y)), inverse, q);
+    } else {
+        special = outside(max(x, y), 0x1p-480, 0x1p510);
+        const vd half = (sqrt(fma(x, x, y * y)) + x) * 0.5, guess = approximate_inverse_root<4>(half);
+        const vd h = fnma(half * guess, guess, vd(1)), inverse = fma(guess * h, fma(h, vd(0.375), vd(0.5)), guess);
+        longer = half * inverse;
+        shorter = y * (inverse * 0.5);
+    }
+    const md left = z.re < 0;
+    return vz{select(left, shorter, longer), copysign(select(left, longer, shorter), z.im)};
+};
+constexpr auto of_origin = [](auto z, auto& special) {
+    using V = decltype(z.re);
+    special = ~((z.re == 0) & (z.im == 0));
+    return decltype(z){0, copysign(V(0), z.im)};
+};
+constexpr auto any = scalar::silent<scalar::sqrt>;
+
+}  // namespace
+
+JUV_KERNELS(cSqrt, 6.792f, 8.633f, 6.792f,
+            kernel<in_double_precision<variant<root, SINGLE, false>>, of_origin, any, "vcSqrt">)
+JUV_KERNELS(zSqrt, 14.396f, 175.22f, 14.396f, kernel<variant<root, LOW, false>, of_origin, any, "vzSqrt">,
+            kernel<variant<root, HIGH, false>, of_origin, any, "vzSqrt", KeepSubnormals>,
+            kernel<variant<root, LOW, false>, of_origin, any, "vzSqrt">)
+
+}  // namespace juv

@@ -1,0 +1,259 @@
+// Functions of complex numbers: accuracy of each part, special values and what they report.
+#include <numbers>
+
+#include "juv/calls.hpp"
+#include "juv/complex/scalar.hpp"
+#include "juv/complex_accuracy.hpp"
+#include "juv/special.hpp"
+
+namespace {
+
+using accuracy::check_complex;
+constexpr double INF = INFINITY, PI = std::numbers::pi, LN2 = std::numbers::ln2;
+
+#define Z_ENTRIES(F) \
+    { _juvz##F, _juvz##F##_50, _juvz##F##_26 }
+#define C_ENTRIES(F) \
+    { _juvc##F, _juvc##F##_21, _juvc##F##_11 }
+#define CHECK_BOTH(F, REFERENCE, ...)                                                                      \
+    check_complex<double, accuracy::ComplexUnary<double>>("z" #F, Z_ENTRIES(F), REFERENCE, {__VA_ARGS__}); \
+    check_complex<float, accuracy::ComplexUnary<float>>("c" #F, C_ENTRIES(F), REFERENCE, {__VA_ARGS__})
+
+TEST(ComplexFunctions, AccuracyOfExponentialAndHyperbolicFunctions) {
+    CHECK_BOTH(Exp, mpc_exp, {{-80, 80}, {-10, 10}}, {{-1e-3, 1e-3}, {-1e30, 1e30}}, {{-80, 80}, {-1e-30, 1e-30}});
+    CHECK_BOTH(Sinh, mpc_sinh, {{-80, 80}, {-10, 10}}, {{-1e-3, 1e-3}, {-1e30, 1e30}}, {{-2, 2}, {-1e-30, 1e-30}});
+    CHECK_BOTH(Cosh, mpc_cosh, {{-80, 80}, {-10, 10}}, {{-1e-3, 1e-3}, {-1e30, 1e30}}, {{-2, 2}, {-1e-30, 1e-30}});
+    CHECK_BOTH(Tanh, mpc_tanh, {{-40, 40}, {-10, 10}}, {{-1e-3, 1e-3}, {-1e30, 1e30}}, {{-2, 2}, {-1e-30, 1e-30}});
+}
+TEST(ComplexFunctions, AccuracyOfTrigonometricFunctions) {
+    CHECK_BOTH(Sin, mpc_sin, {{-10, 10}, {-80, 80}});
+    CHECK_BOTH(Cos, mpc_cos, {{-10, 10}, {-80, 80}});
+    CHECK_BOTH(Tan, mpc_tan, {{-10, 10}, {-40, 40}});
+}
+TEST(ComplexFunctions, AccuracyOfLogarithmsAndRoots) {
+    CHECK_BOTH(Ln, mpc_log, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}}, {{0.99, 1.01}, {-1e-3, 1e-3}});
+    CHECK_BOTH(Log10, mpc_log10, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}}, {{0.99, 1.01}, {-1e-3, 1e-3}});
+    CHECK_BOTH(Sqrt, mpc_sqrt, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}});
+}
+// Also close to the points +-1 and +-i and along the axes.
+#define INVERSE_AREAS                                                                                            \
+    {{-5, 5}, {-5, 5}}, {{0.99, 1.01}, {-1e-3, 1e-3}}, {{-1e-3, 1e-3}, {0.99, 1.01}}, {{1, 1}, {-1e-3, 1e-3}}, { \
+        {1, 1e30}, { 0, 1e-3 }                                                                                   \
+    }
+TEST(ComplexFunctions, AccuracyOfInverseTrigonometricFunctions) {
+    CHECK_BOTH(Asin, mpc_asin, INVERSE_AREAS);
+    CHECK_BOTH(Acos, mpc_acos, INVERSE_AREAS);
+    CHECK_BOTH(Atan, mpc_atan, INVERSE_AREAS);
+}
+TEST(ComplexFunctions, AccuracyOfInverseHyperbolicFunctions) {
+    CHECK_BOTH(Asinh, mpc_asinh, INVERSE_AREAS);
+    CHECK_BOTH(Acosh, mpc_acosh, INVERSE_AREAS);
+    CHECK_BOTH(Atanh, mpc_atanh, INVERSE_AREAS);
+}
+
+// Relative to the modulus.
+TEST(ComplexFunctions, AccuracyOfPowers) {
+    using accuracy::Area;
+    check_complex<double, accuracy::ComplexBinary<double>>(
+        "zPow", Z_ENTRIES(Pow), mpc_pow,
+        {{{-3, 3}, {-3, 3}, {-5, 5}, {-5, 5}}, {{-1e30, 1e30}, {-1e30, 1e30}, {-3, 3}, {-3, 3}}}, accuracy::MODULUS,
+        {3, 3, 3});
+    check_complex<float, accuracy::ComplexBinary<float>>(
+        "cPow", C_ENTRIES(Pow), mpc_pow,
+        {{{-3, 3}, {-3, 3}, {-5, 5}, {-5, 5}}, {{-1e10, 1e10}, {-1e10, 1e10}, {-1, 1}, {-1, 1}}}, accuracy::MODULUS);
+}
+
+// Special values, the same in both precisions.
+using Z = std::complex<double>;
+using C = std::complex<float>;
+struct Row {
+    std::vector<Z> arguments;
+    Z result;
+    int status = 0;
+};
+template <class F, class G>
+void check_values(const std::string& name, std::vector<F*> z, std::vector<G*> c, const std::vector<Row>& rows) {
+    std::vector<special::Row<Z>> in_double;
+    std::vector<special::Row<C>> in_single;
+    for (const Row& row : rows) {
+        in_double.push_back({row.arguments, row.result, row.status});
+        in_single.push_back({{row.arguments.begin(), row.arguments.end()}, C(row.result), row.status});
+    }
+    check_special("vz" + name, z, in_double);
+    check_special("vc" + name, c, in_single);
+}
+#define CHECK_VALUES(F, ...)                                              \
+    check_values(#F, std::vector{_juvz##F, _juvz##F##_50, _juvz##F##_26}, \
+                 std::vector{_juvc##F, _juvc##F##_21, _juvc##F##_11}, {__VA_ARGS__})
+
+TEST(ComplexFunctions, SpecialValuesOfExponentialAndHyperbolicFunctions) {
+    // An overflow is reported only for arguments without zeros and infinities.
+    CHECK_VALUES(Exp, {{{0, 0}}, {1, 0}}, {{{0, -0.0}}, {1, -0.0}}, {{{3000, 1}}, {INF, INF}, 3},
+                 {{{3000, 2}}, {-INF, INF}, 3}, {{{3000, 0}}, {INF, 0}}, {{{-3000, -1}}, {0, -0.0}},
+                 {{{1, INF}}, {NAN, NAN}}, {{{INF, INF}}, {INF, NAN}}, {{{INF, 2}}, {-INF, INF}},
+                 {{{-INF, -INF}}, {0, -0.0}}, {{{-INF, NAN}}, {0, 0}}, {{{NAN, -0.0}}, {NAN, -0.0}});
+    CHECK_VALUES(Sinh, {{{-0.0, 0}}, {-0.0, 0}}, {{{-0.0, 1}}, {-0.0, std::sin(1)}}, {{{3000, 2}}, {-INF, INF}, 3},
+                 {{{3000, 0}}, {INF, 0}}, {{{0, INF}}, {0, NAN}}, {{{INF, 2}}, {-INF, INF}},
+                 {{{-INF, 0.5}}, {-INF, INF}}, {{{-INF, NAN}}, {-INF, NAN}}, {{{NAN, 0}}, {NAN, 0}},
+                 {{{5, INF}}, {NAN, NAN}});
+    CHECK_VALUES(Cosh, {{{0, 0}}, {1, 0}}, {{{-0.0, 0}}, {1, -0.0}}, {{{-3000, 1}}, {INF, -INF}, 3},
+                 {{{3000, 0}}, {INF, 0}}, {{{0, NAN}}, {NAN, -0.0}}, {{{0, -INF}}, {NAN, -0.0}},
+                 {{{-INF, 0.5}}, {INF, -INF}}, {{{INF, NAN}}, {INF, NAN}}, {{{NAN, 0}}, {NAN, 0}});
+    CHECK_VALUES(Tanh, {{{600, -0.0}}, {1, -0.0}}, {{{-600, 2}}, {-1, -0.0}}, {{{-0.0, 0.5}}, {-0.0, std::tan(0.5)}},
+                 {{{INF, NAN}}, {1, 0}}, {{{-INF, -INF}}, {-1, -0.0}}, {{{0, INF}}, {NAN, NAN}},
+                 {{{5, INF}}, {NAN, NAN}}, {{{NAN, -0.0}}, {NAN, -0.0}});
+    CHECK_VALUES(Sin, {{{0, 0}}, {0, 0}}, {{{1, 3000}}, {INF, INF}, 3}, {{{0, 3000}}, {0, INF}},
+                 {{{0, INF}}, {0, INF}});
+    CHECK_VALUES(Cos, {{{0, 0}}, {1, -0.0}}, {{{1, 3000}}, {INF, -INF}, 3}, {{{0, INF}}, {INF, -0.0}});
+    CHECK_VALUES(Tan, {{{0, 0}}, {0, 0}}, {{{0, INF}}, {0, 1}}, {{{1, -INF}}, {0, -1}});
+}
+
+// Gaussian tails.
+TEST(ComplexFunctions, AccuracyOfVanishingExponentials) {
+    check_complex<double, accuracy::ComplexUnary<double>>("zExp", Z_ENTRIES(Exp), mpc_exp,
+                                                          {{{-750, -600}, {-10, 10}}, {{600, 700}, {-10, 10}}});
+}
+
+TEST(ComplexFunctions, SinglePrecisionReportsOverflowFromItsOwnRange) {
+    check_special<C>("vcExp", std::vector{_juvcExp, _juvcExp_21, _juvcExp_11},
+                     {{{{100, 1}}, {INFINITY, INFINITY}, 3},
+                      {{{89, 1.5}}, {0x1.7e46b6p+124f, INFINITY}, 3},
+                      {{{100, 0}}, {INFINITY, 0}, 0}});
+    check_special<C>("vcCosh", std::vector{_juvcCosh}, {{{{-100, 1}}, {INFINITY, -INFINITY}, 3}});
+}
+
+TEST(ComplexFunctions, SpecialValuesOfLogarithmsAndRoots) {
+    CHECK_VALUES(Ln, {{{0, 0}}, {-INF, 0}}, {{{-0.0, -0.0}}, {-INF, -PI}}, {{{1, 0}}, {0, 0}}, {{{-1, -0.0}}, {0, -PI}},
+                 {{{0, -1}}, {0, -PI / 2}}, {{{INF, -INF}}, {INF, -PI / 4}}, {{{-INF, 2}}, {INF, PI}},
+                 {{{3, -INF}}, {INF, -PI / 2}}, {{{NAN, INF}}, {INF, NAN}}, {{{3, NAN}}, {NAN, NAN}});
+    CHECK_VALUES(Log10, {{{10, 0}}, {1, 0}}, {{{-0.0, 0}}, {-INF, 1.3643763538418414}}, {{{0, -0.0}}, {-INF, -0.0}},
+                 {{{-INF, INF}}, {INF, 1.0232822653813811}}, {{{INF, NAN}}, {INF, NAN}});
+    CHECK_VALUES(Sqrt, {{{-4, -0.0}}, {0, -2}}, {{{-3, 4}}, {1, 2}}, {{{0, 8}}, {2, 2}}, {{{-0.0, -0.0}}, {0, -0.0}},
+                 {{{INF, -5}}, {INF, -0.0}}, {{{-INF, -5}}, {0, -INF}}, {{{NAN, -INF}}, {INF, -INF}},
+                 {{{INF, NAN}}, {INF, NAN}}, {{{-INF, NAN}}, {NAN, INF}}, {{{5, NAN}}, {NAN, NAN}});
+    // Just off the unit circle, and at the ends of the range.
+    constexpr double MAX = std::numeric_limits<double>::max(), LEAST = 0x1p-1074;
+    check_special<Z>("", std::vector{_juvzLn},
+                     {{{{0.6, 0.8}}, {0x1.999999999999ap-56, std::atan2(0.8, 0.6)}, 0},
+                      {{{MAX, -MAX}}, {710.12928648366389, -PI / 4}, 0},
+                      {{{LEAST, 0}}, {-744.44007192138127, 0}, 0}});
+    check_special<Z>("", std::vector{_juvzSqrt},
+                     {{{{-MAX, MAX}}, {6.1017574412827024e153, 1.4730945569055652e154}, 0},
+                      {{{LEAST, 0}}, {0x1p-537, 0}, 0},
+                      {{{1e300, 1e-160}}, {1e150, 5e-311}, 0}});
+}
+
+// Functions with kernels for each accuracy follow the mode, but for the most accurate ones in double precision.
+TEST(ComplexFunctions, FlushedSubnormals) {
+    constexpr double LEAST = 0x1p-1074;
+    constexpr float LEASTF = 0x1p-149f;
+    _juvSetMode(JUV_FLUSH_DENORMALS_ON);
+    check_special<Z>("", std::vector{_juvzLn, _juvzLn_50, _juvzLn_26}, {{{{LEAST, -LEAST}}, {-INF, -0.0}, 0}});
+    check_special<Z>("", std::vector{_juvzSqrt_50}, {{{{LEAST, -LEAST}}, {0, -0.0}, 0}});
+    check_special<Z>("", std::vector{_juvzSqrt}, {{{{LEAST, 0}}, {0x1p-537, 0}, 0}});
+    check_special<Z>("", std::vector{_juvzExp_50},
+                     {{{{0, -LEAST}}, {1, -0.0}, 0}, {{{-700, 1e-10}}, {std::exp(-700), 0}, 0}});
+    check_special<Z>("", std::vector{_juvzExp}, {{{{0, LEAST}}, {1, LEAST}, 0}});
+    check_special<C>("", std::vector{_juvcExp, _juvcExp_21}, {{{{-LEASTF, LEASTF}}, {1, 0}, 0}});
+    check_special<C>("", std::vector{_juvcSin, _juvcAtanh}, {{{{-LEASTF, LEASTF}}, {-LEASTF, LEASTF}, 0}});
+    _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
+}
+
+TEST(ComplexFunctions, SpecialPowers) {
+    CHECK_VALUES(Pow, {{{0, 0}, {2, 0}}, {0, 0}}, {{{0, 0}, {0, 0}}, {NAN, NAN}}, {{{0, 0}, {-1, 0}}, {INF, NAN}},
+                 {{{10, 1}, {1000, 1}}, {INF, INF}, 3}, {{{10, 0}, {1000, 1}}, {-INF, INF}}, {{{2, 3}, {0, 0}}, {1, 0}},
+                 {{{INF, 0}, {-1, 0}}, {0, 0}}, {{{1, NAN}, {1, 1}}, {NAN, NAN}});
+}
+
+TEST(ComplexFunctions, PowersWithOneExponent) {
+    std::vector<Z> a(50, Z(2, 1)), b(50, Z(0.5, -3)), r(50), one(50);
+    std::vector<C> c(50, C(2, 1)), d(50, C(0.5, -3)), s(50), single(50);
+    a[40] = c[40] = 0;
+    a[3] = Z(1e300, 1e300);
+    _juvzPow(50, a.data(), b.data(), r.data());
+    _juvcPow(50, c.data(), d.data(), s.data());
+    _juvcPowx(50, c.data(), d[0], single.data());
+    one = a;
+    one[0] = b[0];  // the exponent lies in the result
+    a[0] = b[0];
+    _juvzPow(1, a.data(), b.data(), r.data());
+    _juvzPowx(50, one.data(), one.data(), one.data());
+    for (int i = 0; i < 50; ++i) {
+        EXPECT_TRUE(special::same(one[i], r[i])) << i << one[i] << r[i];
+        EXPECT_TRUE(special::same(single[i], s[i])) << i << single[i] << s[i];
+    }
+}
+
+TEST(ComplexFunctions, SpecialValuesOfInverseFunctions) {
+    CHECK_VALUES(Asinh, {{{-0.0, -0.0}}, {-0.0, -0.0}}, {{{0.5, 0}}, {0.48121182505960347, 0}},
+                 {{{-0.0, 1.25}}, {-LN2, PI / 2}}, {{{-0.0, 1}}, {-0.0, PI / 2}}, {{{-INF, 5}}, {-INF, 0}},
+                 {{{-3, INF}}, {-INF, PI / 2}}, {{{INF, -INF}}, {INF, -PI / 4}}, {{{NAN, INF}}, {INF, NAN}},
+                 {{{-INF, NAN}}, {-INF, NAN}}, {{{0, NAN}}, {NAN, NAN}}, {{{NAN, -0.0}}, {NAN, -0.0}});
+    CHECK_VALUES(Asin, {{{1.25, -0.0}}, {PI / 2, -LN2}}, {{{0.5, -0.0}}, {0.5235987755982989, -0.0}},
+                 {{{-1, 0}}, {-PI / 2, 0}}, {{{INF, NAN}}, {NAN, -INF}}, {{{NAN, 0}}, {NAN, NAN}},
+                 {{{0, NAN}}, {0, NAN}});
+    CHECK_VALUES(Acos, {{{0, 0}}, {PI / 2, -0.0}}, {{{1, 0}}, {0, -0.0}}, {{{-1, 0}}, {PI, -0.0}},
+                 {{{-1.25, -0.0}}, {PI, LN2}}, {{{0.5, 0}}, {1.0471975511965979, -0.0}}, {{{0, NAN}}, {PI / 2, NAN}},
+                 {{{-INF, -1}}, {PI, INF}}, {{{INF, -INF}}, {PI / 4, INF}}, {{{INF, NAN}}, {NAN, INF}},
+                 {{{NAN, -INF}}, {NAN, INF}}, {{{1, NAN}}, {NAN, NAN}});
+    CHECK_VALUES(Acosh, {{{1, 0}}, {0, 0}}, {{{0, -0.0}}, {0, -PI / 2}}, {{{-1.25, -0.0}}, {LN2, -PI}},
+                 {{{-0.0, -INF}}, {INF, -PI / 2}}, {{{-INF, -3}}, {INF, -PI}}, {{{NAN, INF}}, {INF, NAN}},
+                 {{{0, NAN}}, {NAN, NAN}});
+    CHECK_VALUES(Atanh, {{{1, 0}}, {INF, 0}}, {{{-1, -0.0}}, {-INF, -0.0}},
+                 {{{2, -0.0}}, {0.5493061443340549, -PI / 2}}, {{{-0.0, -2}}, {-0.0, -1.1071487177940904}},
+                 {{{3, INF}}, {0, PI / 2}}, {{{-INF, 2}}, {-0.0, PI / 2}}, {{{NAN, -INF}}, {0, -PI / 2}},
+                 {{{-INF, NAN}}, {-0.0, NAN}}, {{{0, NAN}}, {0, NAN}}, {{{NAN, 0}}, {NAN, NAN}});
+    CHECK_VALUES(Atan, {{{0, 1}}, {0, INF}}, {{{-0.0, 2}}, {-PI / 2, 0.5493061443340549}}, {{{NAN, 0}}, {NAN, 0}},
+                 {{{INF, NAN}}, {PI / 2, -0.0}}, {{{NAN, INF}}, {NAN, 0}}, {{{-INF, -3}}, {-PI / 2, -0.0}});
+    // Far beyond the range of squares.
+    check_special<Z>("", std::vector{_juvzAsinh}, {{{{1e300, 1e300}}, {691.81524866905363, PI / 4}, 0}});
+    check_special<Z>("", std::vector{_juvzAtanh},
+                     {{{{1e300, 1e300}}, {5e-301, PI / 2}, 0}, {{{1e-300, 1e-300}}, {1e-300, 1e-300}, 0}});
+}
+
+// Elements that vectors can't serve are left to formulas for single numbers. Where one is not recognised, the two
+// differ.
+template <class T, class Formula>
+void check_agreement(const char* name, accuracy::ComplexUnary<T>* f, Formula formula) {
+    calls::Draw<std::complex<T>> draw{{std::mt19937_64(1)}};
+    std::vector<std::complex<T>> a(100000), r(a.size());
+    for (auto& z : a) z = draw();
+    f(int(a.size()), a.data(), r.data());
+    auto agree = [](T x, T y) {
+        const T tolerance =
+            4 * std::max(std::abs(y) * std::numeric_limits<T>::epsilon(), std::numeric_limits<T>::denorm_min());
+        return special::same(x, y) || (std::signbit(x) == std::signbit(y) && std::abs(x - y) <= tolerance);
+    };
+    int shown = 0;
+    for (std::size_t i = 0; i < a.size() && shown < 5; ++i) {
+        const juv::scalar::Complex exact = formula(a[i]);
+        const std::complex<T> expected(T(exact.real()), T(exact.imag()));
+        const bool right = agree(r[i].real(), expected.real()) && agree(r[i].imag(), expected.imag());
+        EXPECT_TRUE(right) << name << " of " << a[i] << " gives " << r[i] << ", not " << expected;
+        shown += !right;
+    }
+}
+TEST(ComplexFunctions, VectorsAgreeWithSingleNumbers) {
+#define CHECK_AGREEMENT(F, FORMULA)                                  \
+    check_agreement<double>("z" #F, _juvz##F, juv::scalar::FORMULA); \
+    check_agreement<float>("c" #F, _juvc##F, juv::scalar::FORMULA);
+    CHECK_AGREEMENT(Exp, exp)
+    CHECK_AGREEMENT(Ln, log)
+    CHECK_AGREEMENT(Log10, log10)
+    CHECK_AGREEMENT(Sqrt, sqrt)
+    CHECK_AGREEMENT(Sin, sin)
+    CHECK_AGREEMENT(Cos, cos)
+    CHECK_AGREEMENT(Tan, tan)
+    CHECK_AGREEMENT(Sinh, sinh)
+    CHECK_AGREEMENT(Cosh, cosh)
+    CHECK_AGREEMENT(Tanh, tanh)
+    CHECK_AGREEMENT(Asin, asin)
+    CHECK_AGREEMENT(Acos, acos)
+    CHECK_AGREEMENT(Atan, atan)
+    CHECK_AGREEMENT(Asinh, asinh)
+    CHECK_AGREEMENT(Acosh, acosh)
+    CHECK_AGREEMENT(Atanh, atanh)
+#undef CHECK_AGREEMENT
+}
+
+}  // namespace
