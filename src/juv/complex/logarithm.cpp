@@ -35,7 +35,7 @@ constexpr auto decimal = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz 
         const ExactLogarithm ln(z, norm);
         auto to_decimal = [](Exact x) { return fma(x.hi, vd(FACTOR), fma(x.hi, vd(REST), x.lo * FACTOR)); };
         const vz r{to_decimal(ln.re), copysign(to_decimal(ln.im), z.im)};
-        special = norm.special();
+        special = norm.special() | without_low_part(z);
         if constexpr (!RARE) return r;
         special = special & ~is_zero(z);
         return select(is_zero(z), logarithm_of_zero<DECIMAL>(z), r);

@@ -11,7 +11,7 @@ constexpr auto root = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& spec
     vd longer, shorter;
     if constexpr (A == HIGH) {
         const Norm norm(z);
-        special = norm.special();
+        special = norm.special() | without_low_part(z);
         const vd size = sqrt(norm.sum.hi), rest = fnma(size, size, norm.sum.hi) + norm.low();
         const Exact s = two_sum(size, x);
         const vd half = s.hi * 0.5, root = sqrt(half), twice = root + root, q = y / twice,

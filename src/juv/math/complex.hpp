@@ -63,6 +63,12 @@ inline md beyond_products(vz a) {
     return md(~(safe(a.re) & safe(a.im)));
 }
 
+// Lanes with a part so small that its low part would vanish. A zero has none.
+inline md without_low_part(vz a) {
+    auto tiny = [](vd part) { return md(~outside(abs(part), std::numeric_limits<double>::denorm_min(), 0x1p-960)); };
+    return md(tiny(a.re) | tiny(a.im));
+}
+
 // a b + c d in two parts, however much cancels. No argument may lie beyond products.
 inline TwoPart<vd> sum_of_products(vd a, vd b, vd c, vd d) {
     auto [p, p_error] = two_product(a, b);
