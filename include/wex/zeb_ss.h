@@ -54,6 +54,7 @@ typedef enum ZebSSStatus {
     ZEB_SS_BAD_STORAGE = -4003, /* an unknown way of storage */
     ZEB_SS_NO_RESULT = -4026,   /* all observations are outliers, or none is left that has a weight */
     ZEB_SS_BAD_METHOD = -4029,  /* not one that the function knows, or not for these estimates */
+    ZEB_SS_NO_GROUPS = -4030, /* nothing tells which group observations belong to, or which groups are wanted */
     ZEB_SS_NO_TASK = -4031,
     ZEB_SS_SINGULAR = -4033,   /* a covariance matrix without a positive eigenvalue */
     ZEB_SS_NO_STORAGE = -4044, /* nothing tells how a matrix is stored, or sorting in place would change it */

@@ -51,12 +51,8 @@ int mean_deviation(const ZebSSTask& task, const Observations<T>& x, const Select
 }
 
 template <class T> int deviations(ZebSSTask* task, u64 estimates, u64 method, const ThreadServices* services) {
-    const auto storage_is_known = [&] {
-        const i64 storage = task->integer(X_STORAGE);
-        return storage == ZEB_SS_BY_VARIABLE || storage == ZEB_SS_BY_OBSERVATION;
-    };
     Needs needs(task);
-    needs.at_least(1, P).at_least(1, N).has(X_STORAGE).that(storage_is_known, ZEB_SS_BAD_STORAGE).has(X);
+    needs.at_least(1, P).at_least(1, N).storage(X_STORAGE, {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}).has(X);
     if (estimates & ZEB_SS_MEDIAN_ABS_DEV) needs.has(MEDIAN_ABS_DEV);
     if (needs.status()) return needs.status();
 

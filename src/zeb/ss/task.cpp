@@ -1,8 +1,6 @@
 // Creating, changing and releasing statistics tasks.
 #include "zeb/ss/task.hpp"
 
-#include <initializer_list>
-
 namespace ss {
 namespace {
 
@@ -10,16 +8,7 @@ int create(ZebSSTask** handle, const ZebSSTask& fields) {
     if (!handle) return ZEB_SS_NO_TASK;
     Needs needs(&fields);
     needs.at_least(1, P);
-    if (fields.has(X)) {
-        needs.has(X_STORAGE)
-            .that(
-                [&] {
-                    const std::int64_t storage = fields.integer(X_STORAGE);
-                    return storage == ZEB_SS_BY_VARIABLE || storage == ZEB_SS_BY_OBSERVATION;
-                },
-                ZEB_SS_BAD_STORAGE)
-            .at_least(1, N);
-    }
+    if (fields.has(X)) needs.storage(X_STORAGE, {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}).at_least(1, N);
     if (needs.status()) return needs.status();
     *handle = wex::allocate<ZebSSTask>(1);
     if (!*handle) return ZEB_SS_NO_MEMORY;

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <initializer_list>
 #include <utility>
 
 #include "common/scratch.hpp"
@@ -96,6 +97,11 @@ class Needs {
     // How observations are stored: one of the two ways, or both bits, which stand for BY_VARIABLE.
     Needs& layout(Field f) {
         return has(f).that([&] { return task->integer(f) & (ZEB_SS_BY_VARIABLE | ZEB_SS_BY_OBSERVATION); },
+                           ZEB_SS_BAD_STORAGE);
+    }
+    // The same where only the exact value counts, one of those that are known.
+    Needs& storage(Field f, std::initializer_list<std::int64_t> known) {
+        return has(f).that([&] { return std::ranges::find(known, task->integer(f)) != known.end(); },
                            ZEB_SS_BAD_STORAGE);
     }
     // The bits of `method` that the function knows.
