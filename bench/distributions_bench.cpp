@@ -45,9 +45,10 @@ void add_standard(const std::string& name, auto distribution) {
 }
 
 // Both precisions of an entry; the arguments after r follow.
-#define ADD(NAME, METHOD, LABEL, ...)                                                                          \
-    add<double>(LABEL, [](auto s, int n, double* r) { return _zebdRng##NAME(METHOD, s, n, r, __VA_ARGS__); }); \
-    add<float>(LABEL "/float", [](auto s, int n, float* r) { return _zebsRng##NAME(METHOD, s, n, r, __VA_ARGS__); })
+#define ADD(NAME, METHOD, LABEL, ...)                                                                           \
+    add<double>(LABEL, [=](auto s, int n, double* r) { return _zebdRng##NAME(METHOD, s, n, r, __VA_ARGS__); }); \
+    add<float>(std::string(LABEL) + "/float",                                                                   \
+               [=](auto s, int n, float* r) { return _zebsRng##NAME(METHOD, s, n, r, __VA_ARGS__); })
 #define ADD_WHOLE(NAME, LABEL, ...) \
     add<std::int32_t>(LABEL, [=](auto s, int n, std::int32_t* r) { return _zebiRng##NAME(0, s, n, r, __VA_ARGS__); })
 
@@ -78,6 +79,15 @@ void add_standard(const std::string& name, auto distribution) {
     ADD(Gumbel, 0, "Gumbel", 0, 1);
     add_standard("Gumbel", std::extreme_value_distribution<>());
     ADD(Laplace, 0, "Laplace", 0, 1);
+    for (double shape : {0.3, 0.8, 5.}) {
+        const std::string name = "Gamma of " + std::to_string(shape).substr(0, 3);
+        ADD(Gamma, 0, name, shape, 0, 1);
+        add_standard(name, std::gamma_distribution<>(shape));
+    }
+    for (auto [p, q] : {std::pair{0.3, 0.4}, {0.4, 5.}, {2., 3.}}) {
+        const std::string name = "Beta of " + std::to_string(p).substr(0, 3) + " and " + std::to_string(q).substr(0, 3);
+        ADD(Beta, 0, name, p, q, 0, 1);
+    }
     ADD_WHOLE(Bernoulli, "Bernoulli", 0.3);
     add_standard("Bernoulli", std::bernoulli_distribution(0.3));
     ADD_WHOLE(Geometric, "Geometric", 0.05);

@@ -319,9 +319,11 @@ int32_t _zebdRngGaussian(int32_t method, StreamState* stream, int32_t n, double*
 int32_t _zebsRngGaussian(int32_t method, StreamState* stream, int32_t n, float* r, float a, float sigma);
 
 /* n normal vectors T z + a of d numbers each, one after the other in r, where z are standard normal numbers by one of
-   the methods above. Their covariance is T times its transpose. T is a lower triangle, stored FULL      row by row, in
-   d^2 numbers; those above the diagonal are not read PACKED    column by column, without what lies above the diagonal
-     DIAGONAL  as its diagonal, the rest being 0 */
+   the methods above. Their covariance is T times its transpose. T is a lower triangle, in one of these forms:
+
+       FULL      d^2 numbers, row by row; those above the diagonal are not read
+       PACKED    column by column, without what lies above the diagonal
+       DIAGONAL  only the diagonal; the rest is 0 */
 enum { ZEB_STORAGE_FULL = 0, ZEB_STORAGE_PACKED = 1, ZEB_STORAGE_DIAGONAL = 2 };
 int32_t _zebdRngGaussianMV(int32_t method, StreamState* stream, int32_t n, double* r, int32_t d, int32_t storage,
                            const double* a, const double* t);
@@ -354,6 +356,14 @@ int32_t _zebsRngGumbel(int32_t method, StreamState* stream, int32_t n, float* r,
 /* Laplace: a + beta E or a - beta E, equally often. */
 int32_t _zebdRngLaplace(int32_t method, StreamState* stream, int32_t n, double* r, double a, double beta);
 int32_t _zebsRngLaplace(int32_t method, StreamState* stream, int32_t n, float* r, float a, float beta);
+
+/* Gamma: a + beta times a number of the gamma distribution with shape alpha. */
+int32_t _zebdRngGamma(int32_t method, StreamState* stream, int32_t n, double* r, double alpha, double a, double beta);
+int32_t _zebsRngGamma(int32_t method, StreamState* stream, int32_t n, float* r, float alpha, float a, float beta);
+/* Beta: between a and a + beta, with shapes p and q. */
+int32_t _zebdRngBeta(int32_t method, StreamState* stream, int32_t n, double* r, double p, double q, double a,
+                     double beta);
+int32_t _zebsRngBeta(int32_t method, StreamState* stream, int32_t n, float* r, float p, float q, float a, float beta);
 
 /* Bernoulli: 1 with probability p, else 0. */
 int32_t _zebiRngBernoulli(int32_t method, StreamState* stream, int32_t n, int32_t* r, double p);

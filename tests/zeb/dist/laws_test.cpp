@@ -1,4 +1,6 @@
 // Whether numbers follow their law: a chi-square test of each distribution, with a fixed seed. A new one is a row.
+#include <boost/math/special_functions/beta.hpp>
+#include <boost/math/special_functions/gamma.hpp>
 #include <functional>
 #include <numbers>
 
@@ -27,6 +29,15 @@ template <class T> struct RealLaw {
 };
 double normal(double x) { return std::erfc((2 - x) / 3 / std::numbers::sqrt2) / 2; }  // average 2, deviation 3
 
+template <class T> RealLaw<T> gamma(const char* name, double shape) {
+    return {name, [=](auto s, int n, T* r) { return BOTH(Gamma)(0, s, n, r, shape, 0, 3); },
+            [=](double x) { return boost::math::gamma_p(T(shape), x / 3); }};
+}
+template <class T> RealLaw<T> beta(const char* name, double p, double q) {
+    return {name, [=](auto s, int n, T* r) { return BOTH(Beta)(0, s, n, r, p, q, 0, 3); },
+            [=](double x) { return boost::math::ibeta(T(p), T(q), std::min(x / 3, 1.)); }};
+}
+
 template <class T>
 const std::vector<RealLaw<T>> REAL_LAWS = {
     {"Uniform", [](auto s, int n, T* r) { return BOTH(Uniform)(0, s, n, r, 2, 5); },
@@ -48,6 +59,21 @@ const std::vector<RealLaw<T>> REAL_LAWS = {
      [](double x) { return -std::expm1(-std::exp((x - 2) / 3)); }},
     {"Laplace", [](auto s, int n, T* r) { return BOTH(Laplace)(0, s, n, r, 2, 3); },
      [](double x) { return x < 2 ? std::exp((x - 2) / 3) / 2 : 1 - std::exp(-(x - 2) / 3) / 2; }},
+    gamma<T>("Gamma, a small shape", 0.3),
+    gamma<T>("Gamma, below 1", 0.8),
+    gamma<T>("Gamma, of 1", 1),
+    gamma<T>("Gamma, above 1", 1.2),
+    gamma<T>("Gamma, a large shape", 3e5),
+    beta<T>("Beta, small shapes", 0.2, 0.6),
+    beta<T>("Beta, below 1", 0.4, 0.9),
+    beta<T>("Beta, the first below 1", 0.4, 5),
+    beta<T>("Beta, the second below 1", 5, 0.7),
+    beta<T>("Beta, far apart", 0.4, 1e6),
+    beta<T>("Beta, the first 1", 1, 1e6),
+    beta<T>("Beta, the second 1", 4, 1),
+    beta<T>("Beta, above 1", 3, 1.1),
+    beta<T>("Beta, large shapes", 3e4, 3e4),
+    beta<T>("Beta, a long tail", 1.5, 1e5),
 };
 
 template <class T> void expect_real_laws() {
@@ -55,13 +81,37 @@ template <class T> void expect_real_laws() {
     for (const auto& law : REAL_LAWS<T>) {
         std::vector<T> r(N);
         ASSERT_EQ(law.draw(Stream(ZEB_MT19937, {7}), N, r.data()), ZEB_OK) << law.name;
-        std::vector<double> counts(CELLS);
-        for (T x : r) ++counts[std::clamp(int(law.distribution(x) * CELLS), 0, CELLS - 1)];
+        std::ranges::sort(r);
+        std::vector<double> counts;
+        for (auto at = r.begin(); counts.size() < CELLS;) {
+            const double most = (counts.size() + 1.) / CELLS;
+            const auto end = std::partition_point(at, r.end(), [&](T x) { return law.distribution(x) < most; });
+            counts.push_back(double(end - at));
+            at = end;
+        }
         EXPECT_LT(excess(counts, std::vector<double>(CELLS, double(N) / CELLS)), BOUND) << law.name;
     }
 }
 TEST(Laws, OfDoubles) { expect_real_laws<double>(); }
 TEST(Laws, OfFloats) { expect_real_laws<float>(); }
+
+// Most of these numbers are too near 0 or 1 for cells.
+template <class T> void expect_tiny_shapes() {
+    for (auto [p, q] : {std::pair{0.03, 0.03}, {0.003, 0.003}, {0.01, 0.02}, {1e-15, 1e-15}}) {
+        std::vector<T> r(N);
+        ASSERT_EQ(BOTH(Beta)(0, Stream(ZEB_MT19937, {7}), N, r.data(), p, q, 0, 1), ZEB_OK);
+        for (double x : {1e-35, 1e-10, 0.5}) {
+            const double share = boost::math::ibeta(p, q, x);
+            EXPECT_NEAR(double(std::ranges::count_if(r, [=](T y) { return y < x; })), N * share,
+                        BOUND * std::sqrt(N * share * (1 - share)))
+                << p << " " << q << " " << x;
+        }
+    }
+}
+TEST(Laws, OfTinyShapes) {
+    expect_tiny_shapes<double>();
+    expect_tiny_shapes<float>();
+}
 
 // ---- Whole numbers: probability(k) = P(X = k) for k >= first ----
 

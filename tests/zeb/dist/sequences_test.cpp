@@ -115,6 +115,94 @@ TYPED_TEST(Sequences, OfFunctionsOfNormalNumbers) {
     }
 }
 
+TYPED_TEST(Sequences, OfGammaNumbers) {
+    const auto ln = this->ln;
+    for (double shape : {0.3, 0.8, 1., 1.2, 5., 2e4}) {
+        const double alpha = TypeParam(shape);  // as the library gets it
+        const auto draw = [=](auto s, int n, auto* r) { return BOTH(Gamma)(0, s, n, r, alpha, 2, 3); };
+        if (alpha < 1) {
+            this->expect("Gamma below 1", draw, [=](auto u) {
+                for (;;) {
+                    const double first = u(), e = -ln(first), f = -ln(u());
+                    if (alpha > 0.6) {
+                        const double x = std::pow(e, 1 / alpha);
+                        if (e + f >= (1 - alpha) * std::pow(alpha, alpha / (1 - alpha)) + x) return 2 + 3 * x;
+                    } else {
+                        const double tail = first < 1 - alpha ? 0 : ln((1 - first) / alpha);
+                        const double x = std::pow(first < 1 - alpha ? first : 1 - alpha - alpha * tail, 1 / alpha);
+                        if (x + tail <= f) return 2 + 3 * x;
+                    }
+                }
+            });
+        } else if (alpha == 1) {
+            this->expect("Gamma of 1", draw, [=](auto u) { return 2 - 3 * ln(u()); });
+        } else {
+            // Pairs of candidates: the second ones wait for later results.
+            std::vector<std::pair<double, double>> waiting;
+            this->expect("Gamma above 1", draw, [&](auto u) {
+                for (;;) {
+                    if (waiting.empty()) {
+                        const double radius = std::sqrt(-2 * ln(u())), first = u(), angle = 2 * std::numbers::pi * u();
+                        waiting = {{radius * std::cos(angle), u()}, {radius * std::sin(angle), first}};
+                    }
+                    const auto [x, v] = waiting.back();
+                    waiting.pop_back();
+                    const double d = alpha - 1 / 3., cube = std::pow(1 + x / std::sqrt(9 * d), 3);
+                    if (cube > 0 && x * x / 2 + d - d * cube + d * std::log(cube) > ln(v)) return 2 + 3 * d * cube;
+                }
+            });
+        }
+    }
+}
+
+TYPED_TEST(Sequences, OfBetaNumbers) {
+    const auto ln = this->ln;
+    const std::pair<double, double> shapes[] = {{0.5, 0.5}, {0.2, 0.92}, {0.1, 0.95}, {0.8, 0.8}, {0.5, 3}, {3, 0.5},
+                                                {0.5, 2e3}, {2, 3},      {2e3, 3},    {1, 0.4},   {1, 4},   {4, 1}};
+    for (const auto& [first, second] : shapes) {
+        const double p = TypeParam(first), q = TypeParam(second);
+        const auto draw = [=](auto s, int n, auto* r) { return BOTH(Beta)(0, s, n, r, p, q, 2, 3); };
+        if (p == 1 || q == 1) {
+            this->expect("Beta of a power", draw, [=](auto u) {
+                const double l = ln(u());
+                return p == 1 ? 2 - 3 * std::expm1(l / q) : 2 + 3 * std::exp(l / p);
+            });
+        } else if (p > 1 && q > 1) {
+            this->expect("Beta above 1", draw, [=](auto u) {
+                const double sum = p + q, b = std::sqrt((sum - 2) / (2 * p * q - sum));
+                for (;;) {
+                    const double x = u(), v = b * (ln(x) - ln(1 - x)), z = 2 * ln(x) + ln(u()), e = p * std::exp(v);
+                    if ((p + 1 / b) * v - sum * std::log((q + e) / sum) - z >= std::log(4.)) return 2 + 3 * e / (q + e);
+                }
+            });
+        } else if (0.8522552176537243 * p * p + q < 0.9562409713408151) {
+            this->expect("Beta of small shapes", draw, [=](auto u) {
+                for (;;) {
+                    const double x = std::exp(ln(u()) / p), y = std::exp(ln(u()) / q);
+                    if (x + y > 0 && x + y <= 1) return 2 + 3 * x / (x + y);
+                }
+            });
+        } else {
+            this->expect("Beta with a shape below 1", draw, [=](auto u) {
+                const bool mirrored = p > 1, both = p < 1 && q < 1;
+                const double a = mirrored ? q : p, b = mirrored ? p : q;
+                const double root_a = std::sqrt(a * (1 - a)), root_b = std::sqrt(b * std::abs(1 - b));
+                const double t = both ? root_a / (root_a + root_b) : (1 - a) / (b + 1 - a);
+                const double left = b * t / (a * (both ? 1 - t : std::pow(1 - t, b)) + b * t);
+                for (;;) {
+                    const double v = u(), ln_w = ln(u());
+                    const bool on_left = v <= left;
+                    const double x =
+                        on_left ? t * std::pow(v / left, 1 / a) : 1 - (1 - t) * std::pow((1 - v) / (1 - left), 1 / b);
+                    const double ln_ratio = on_left ? (std::log1p(-x) - (both ? std::log1p(-t) : 0)) * (1 - b)
+                                                    : (ln(x) - std::log(t)) * (1 - a);
+                    if (ln_ratio + ln_w <= 0) return 2 + 3 * (mirrored ? 1 - x : x);
+                }
+            });
+        }
+    }
+}
+
 TYPED_TEST(Sequences, OfNormalVectors) {
     using T = TypeParam;
     for (int d : {1, 2, 7, 40}) {
@@ -313,6 +401,10 @@ TYPED_TEST(Sequences, ReportsToTheCaller) {
     BOTH(Gumbel)(0, stream, 1021, r, 0, 1);
     BOTH(Laplace)(0, stream, 1021, r, 0, 1);
     BOTH(Weibull)(0, stream, 1021, r, 2, 0, 1);
+    for (double shape : {0.3, 0.8, 3.}) {
+        BOTH(Gamma)(0, stream, 1021, r, shape, 0, 1);
+        BOTH(Beta)(0, stream, 1021, r, shape, 2, 0, 1);
+    }
     EXPECT_THAT(r, testing::Each(testing::Truly([](TypeParam x) { return std::isfinite(x); })));
     EXPECT_EQ(reports, 0);
     EXPECT_EQ(errno, 0);

@@ -15,7 +15,9 @@ template <class T> struct Math;
         static constexpr auto ln = _juv##t##Ln_##FAST, exp = _juv##t##Exp_##FAST, inverse = _juv##t##Inv_##FAST; \
         static constexpr auto power = _juv##t##Powx_##FAST, tan = _juv##t##Tan_##FAST;                           \
         static constexpr auto sin = _juv##t##Sin_##FAST, sincos = _juv##t##SinCos_##FAST;                        \
-        static constexpr auto erfinv = _juv##t##ErfInv_##FAST, gaussian = _zeb##t##RngGaussian;                  \
+        static constexpr auto erfinv = _juv##t##ErfInv_##FAST, expm1 = _juv##t##Expm1_##FAST;                    \
+        static constexpr auto uniform = _zeb##t##RngUniform, gaussian = _zeb##t##RngGaussian;                    \
+        static constexpr auto exponential = _zeb##t##RngExponential;                                             \
         static constexpr auto log1p = LOG1P;                                                                     \
         static constexpr T ln_of_0 = T(LN_OF_0), end_of_normal = T(END_OF_NORMAL);                               \
     };
