@@ -99,6 +99,21 @@ void add_standard(const std::string& name, auto distribution) {
     }
     for (int items : {100, 10'000, 100'000'000})
         ADD_WHOLE(Hypergeometric, "Hypergeometric of " + std::to_string(items), items, items / 10 * 3, items / 5);
+    for (int mean : {5, 100, 1'000'000}) {
+        const std::string name = "Poisson of " + std::to_string(mean);
+        ADD_WHOLE(Poisson, name, mean);
+        add_standard(name, std::poisson_distribution<>(mean));
+    }
+    add<std::int32_t>("PoissonNormal of 100",
+                      [](auto s, int n, auto* r) { return _zebiRngPoisson(ZEB_POISSON_NORMAL, s, n, r, 100); });
+    add<std::int32_t>("PoissonV of 100", [means = std::vector<double>(16384, 100)](auto s, int n, auto* r) {
+        return _zebiRngPoissonV(0, s, n, r, means.data());
+    });
+    for (auto [a, p] : {std::pair{5, 0.3}, {50, 0.05}, {2, 0.002}}) {
+        const std::string name = "Negbinomial of " + std::to_string(a);
+        ADD_WHOLE(Negbinomial, name, a, p);
+        add_standard(name, std::negative_binomial_distribution<>(a, p));
+    }
     return true;
 }();
 

@@ -371,6 +371,13 @@ int32_t _zebiRngBernoulli(int32_t method, StreamState* stream, int32_t n, int32_
 int32_t _zebiRngGeometric(int32_t method, StreamState* stream, int32_t n, int32_t* r, double p);
 /* Binomial: how many of ntrial trials succeed. */
 int32_t _zebiRngBinomial(int32_t method, StreamState* stream, int32_t n, int32_t* r, int32_t ntrial, double p);
+/* Negative binomial: how many trials fail before the a-th one that succeeds; a is any positive number. */
+int32_t _zebiRngNegbinomial(int32_t method, StreamState* stream, int32_t n, int32_t* r, double a, double p);
+/* Poisson, with the average lambda. ZEB_POISSON_NORMAL is faster and nearly right. */
+enum { ZEB_POISSON_EXACT = 0, ZEB_POISSON_NORMAL = 1 };
+int32_t _zebiRngPoisson(int32_t method, StreamState* stream, int32_t n, int32_t* r, double lambda);
+/* The same with an average for each number, nearly right. */
+int32_t _zebiRngPoissonV(int32_t method, StreamState* stream, int32_t n, int32_t* r, const double* lambda);
 /* Hypergeometric: how many of s items, drawn from l without putting any back, are among the m that are marked. */
 int32_t _zebiRngHypergeometric(int32_t method, StreamState* stream, int32_t n, int32_t* r, int32_t l, int32_t s,
                                int32_t m);

@@ -27,7 +27,7 @@ TEST(Frames, RejectionKeepsTheOrder) {
         "Upper half",
         [](auto s, int n, auto* r) {
             return zeb::by_rejection<double>(n, r, [s](int m, double* x) {
-                const std::int32_t status = zeb::uniform_floats(s, m, x);
+                const std::int32_t status = zeb::uniform_as<float>(s, m, x);
                 zeb::each(m, x, [](double u) { return u < 0.5 ? -1 : u; });
                 return status;
             });

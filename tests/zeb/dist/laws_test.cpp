@@ -141,6 +141,24 @@ WholeLaw hypergeometric(const char* name, double all, double sample, double mark
             }};
 }
 
+constexpr int OF_EACH = -1;
+WholeLaw poisson(const char* name, double mean, int method = ZEB_POISSON_EXACT) {
+    return {name,
+            [=](auto s, int n, auto* r) {
+                return method == OF_EACH ? _zebiRngPoissonV(0, s, n, r, std::vector<double>(n, mean).data())
+                                         : _zebiRngPoisson(method, s, n, r, mean);
+            },
+            std::max(0, int(mean - 12 * std::sqrt(mean))),
+            [=](int k) { return boost::math::gamma_p_derivative(k + 1., mean); }};
+}
+
+WholeLaw negative_binomial(const char* name, double a, double p) {
+    const double mean = a * (1 - p) / p, deviation = std::sqrt(mean / p);
+    return {name, [=](auto s, int n, auto* r) { return _zebiRngNegbinomial(0, s, n, r, a, p); },
+            std::max(0, int(mean - 12 * deviation)),
+            [=](int k) { return p / (a + k) * boost::math::ibeta_derivative(a, k + 1., p); }};
+}
+
 const std::vector<WholeLaw> WHOLE_LAWS = {
     binomial("Few trials", 20, 0.3),
     binomial("Most succeed", 1000, 0.98),
@@ -153,6 +171,30 @@ const std::vector<WholeLaw> WHOLE_LAWS = {
     hypergeometric("Hundreds of items", 300, 130, 170),
     hypergeometric("Millions of items", 16'000'000, 8'000'000, 7'000'000),
     hypergeometric("As many items as can be", INT32_MAX, 1'500'000'000, 1'000'000'000),
+    poisson("Rare", 0.3),
+    poisson("Few", 26.9),
+    poisson("Dozens", 27),
+    poisson("Hundreds", 123.4),
+    poisson("Thousands", 29999),
+    poisson("Tens of thousands", 1e5),
+    poisson("Thousands of millions", 1e9),
+    poisson("Rare, from normal numbers", 0.5, ZEB_POISSON_NORMAL),
+    poisson("A few, from normal numbers", 3.5, ZEB_POISSON_NORMAL),
+    poisson("Dozens, from normal numbers", 90, ZEB_POISSON_NORMAL),
+    poisson("Thousands, from normal numbers", 29999, ZEB_POISSON_NORMAL),
+    poisson("Thousands of millions, from normal numbers", 1e9, ZEB_POISSON_NORMAL),
+    poisson("Rare, with many means", 0.05, OF_EACH),
+    poisson("A few, with many means", 3.5, OF_EACH),
+    poisson("Hundreds, with many means", 500, OF_EACH),
+    negative_binomial("Few failures", 2.5, 0.3),
+    negative_binomial("A hundred failures", 1.3, 0.01),
+    negative_binomial("Hundreds of failures", 50, 0.2),
+    negative_binomial("Tens of thousands of failures", 9999, 0.26),
+    negative_binomial("Rare failures", 30'000, 0.95),
+    negative_binomial("Hundreds of thousands of failures", 50, 1e-4),
+    negative_binomial("A long tail", 2.1, 0.005),
+    negative_binomial("A long tail alone", 1, 0.005),
+    negative_binomial("Most of it at 0", 0.02, 0.0005),
     {"Uniform", [](auto s, int n, auto* r) { return _zebiRngUniform(0, s, n, r, -5, 12); }, -5,
      [](int k) { return k < 12 ? 1 / 17. : 0; }},
     {"Bernoulli", [](auto s, int n, auto* r) { return _zebiRngBernoulli(0, s, n, r, 0.3); }, 0,

@@ -256,6 +256,14 @@ double inverted(double u, int most, auto ln_probability) {
     return k;
 }
 
+// The last value beyond the mode that a sum of doubles still notices, where P(0) counts as 1.
+int last_above(double mode, auto ln_probability) {
+    const double unit = std::ldexp(1, std::ilogb(std::exp(-ln_probability(0))) - 53);
+    int k = std::max(0, int(mode));
+    while (std::exp(ln_probability(k + 1) - ln_probability(0)) > unit) ++k;
+    return k;
+}
+
 // One candidate after the other, from a hat with a middle part and two exponential tails that begin at low and high.
 struct ScalarHat {
     double low, high, left, right, middle, to_left, all, most;
@@ -278,6 +286,25 @@ struct ScalarHat {
 };
 const std::vector<float> NOTHING_IN_A_TAIL = {0.99f, 0, 0.999f, 0};
 
+// One whose middle part is a triangle, with a band on its sides.
+struct Peak {
+    double mode, half, band, left = 0, right = 0;  // a step into the tails, the law falls by the last two
+
+    double low() const { return mode + 0.5 - half; }
+    double high() const { return mode + 0.5 + half; }
+    double draw(auto next, double left_height, double most, auto ln_probability) const {
+        const auto rate = [](double share) { return share * (1 + share / 2); };
+        ScalarHat hat{low(), high(), rate(left), rate(right), half * (1 + 2 * band), 0, 0, most};
+        hat.to_left = hat.middle + left_height / hat.left, hat.all = hat.to_left + band / hat.right;
+        const auto triangle = [=, this](double area, double v) {
+            if (area <= half) return std::pair{mode + 0.5 - half * v + area, 0.};
+            const double x = low() + (area - half) / band;
+            return std::pair{x, v * band + 1 - std::abs(mode + 0.5 - x) / half};
+        };
+        return hat.draw(next, triangle, [=, this](double x) { return ln_probability(x) - ln_probability(mode); });
+    }
+};
+
 double ln_binomial(double n, double p, double k) {
     return ln_choices(n, k) + k * std::log(p) + (n - k) * std::log1p(-p);
 }
@@ -293,25 +320,102 @@ TEST(WholeSequences, OfBinomials) {
         });
 
     for (auto [trials, chance] : {std::pair{100, 0.3}, {1000, 0.5}, {19999, 0.002}, {20000, 0.998}}) {
-        const double n = trials, p = std::min(chance, 1 - chance), q = 1 - p, peak = (n + 1) * p;
-        const double mode = std::floor(peak), centre = mode + 0.5, band = 0.134 + 20.5 / (mode + 15.3);
-        const double half = std::floor(2.195 * std::sqrt(n * p * q) - 4.6 * q) + 0.5;
-        ScalarHat hat{centre - half, centre + half, 0, 0, half * (1 + 2 * band), 0, 0, n};
-        const auto rate = [](double a) { return a * (1 + a / 2); };
-        hat.left = rate((peak - hat.low) / (peak - hat.low * p));
-        hat.right = rate((hat.high - peak) / (hat.high * q));
-        hat.to_left = hat.middle + band / hat.left, hat.all = hat.to_left + band / hat.right;
+        const double n = trials, p = std::min(chance, 1 - chance), q = 1 - p, top = (n + 1) * p, mode = std::floor(top);
+        Peak peak{mode, std::floor(2.195 * std::sqrt(n * p * q) - 4.6 * q) + 0.5, 0.134 + 20.5 / (mode + 15.3)};
+        peak.left = (top - peak.low()) / (top - peak.low() * p), peak.right = (peak.high() - top) / (peak.high() * q);
         const auto model = [=, mirrored = chance >= 0.5](auto next) {
-            const auto triangle = [=](double area, double v) {
-                if (area <= half) return std::pair{centre - half * v + area, 0.};
-                const double x = hat.low + (area - half) / band;
-                return std::pair{x, v * band + 1 - std::abs(centre - x) / half};
-            };
-            const double x =
-                hat.draw(next, triangle, [=](double x) { return ln_binomial(n, p, x) - ln_binomial(n, p, mode); });
+            const double x = peak.draw(next, peak.band, n, [=](double x) { return ln_binomial(n, p, x); });
             return mirrored ? n - x : x;
         };
         expect_sequence<float, std::int32_t>("Many", draw(trials, chance), model, 0, NOTHING_IN_A_TAIL);
+    }
+}
+
+TEST(WholeSequences, OfPoissonNumbers) {
+    for (double mean : {0.1, 5.3, 26.9, 27., 100.5, 2000., 31000.}) {
+        const auto ln_probability = [=](double k) { return k * std::log(mean) - mean - std::lgamma(k + 1); };
+        const auto draw = [=](auto s, int n, auto* r) { return _zebiRngPoisson(ZEB_POISSON_EXACT, s, n, r, mean); };
+        if (mean < 27) {
+            expect_sequence<double, std::int32_t>("Few", draw, [=](auto next) {
+                return inverted(next(), last_above(mean, ln_probability), ln_probability);
+            });
+            continue;
+        }
+        const double mode = std::floor(mean);
+        Peak peak{mode, std::floor(2.195 * std::sqrt(mode) - 2.2) + 0.5, 0.133 + 8.56 / (mean + 6.83)};
+        peak.left = (mean - peak.low()) / mean, peak.right = (peak.high() - mean) / peak.high();
+        const double left_height = 0.109 + 8.25 / (mean + 10.86);
+        expect_sequence<float, std::int32_t>(
+            "Many", draw, [=](auto next) { return peak.draw(next, left_height, INFINITY, ln_probability); }, 0,
+            NOTHING_IN_A_TAIL);
+    }
+    std::int32_t r;
+    EXPECT_EQ(_zebiRngPoisson(2, FixedStream<float>(), 1, &r, 5), ZEB_BAD_METHOD);
+}
+
+// Each result has its own mean, whatever the others are.
+TEST(WholeSequences, OfPoissonNumbersWithTheirMeans) {
+    constexpr int N = 5000;
+    const std::vector<double> kinds{0.01, 0.05, 0.07, 1, 3.5, 700, 1e4, 1e8};
+    std::vector<double> means(N);
+    for (int i = 0; i < N; ++i) means[i] = kinds[i * i % kinds.size()];
+    std::vector<std::int32_t> r(N), of_one_kind(N);
+    ASSERT_EQ(_zebiRngPoissonV(0, FixedStream<float>(), N, r.data(), means.data()), ZEB_OK);
+    for (double mean : kinds) {
+        const std::vector<double> same(N, mean);
+        _zebiRngPoissonV(0, FixedStream<float>(), N, of_one_kind.data(), same.data());
+        for (int i = 0; i < N; ++i) ASSERT_TRUE(means[i] != mean || r[i] == of_one_kind[i]) << i;
+    }
+}
+
+// The hat is flat from low + 1 to high. From there lines lead down to the tails, which begin where a line through two
+// neighbouring probabilities reaches 0.
+TEST(WholeSequences, OfNegativeBinomials) {
+    for (auto [a, p] : {std::pair{2.5, 0.3}, {1.3, 0.02}, {50., 0.2}, {9., 0.02}, {800., 0.125}}) {
+        const double q = 1 - p, top = (a - 1) * q / p, mode = std::trunc(top);
+        const auto ln_probability = [=, a = a, p = p](double k) {
+            return std::lgamma(a + k) - std::lgamma(a) - std::lgamma(k + 1) + a * std::log(p) + k * std::log(q);
+        };
+        const auto draw = [=, a = a, p = p](auto s, int n, auto* r) { return _zebiRngNegbinomial(0, s, n, r, a, p); };
+        if (top < 100) {
+            expect_sequence<double, std::int32_t>("Few", draw, [=](auto next) {
+                return inverted(next(), last_above(top, ln_probability), ln_probability);
+            });
+            continue;
+        }
+        const auto f = [=](double k) { return std::exp(ln_probability(k) - ln_probability(mode)); };
+        const double spread = std::sqrt(top / p + 0.25), low = std::trunc(top - 0.5 - spread);
+        const double high = std::ceil(top - 0.5 + spread);
+        const double left = low + 1 - f(low) / (f(low) - f(low - 1)), right = high + f(high) / (f(high) - f(high + 1));
+        const double l = std::trunc(left), r = std::trunc(right);
+        const double flat = high - low - 1, falling = (right - high) * (f(high) / 2 + f(r - 1));
+        const double rising = (low + 1 - left) * (f(low) / 2 + f(l + 1));
+        const double fall = std::log(f(r) / f(r + 1)), rise = std::log(f(l) / f(l - 1));
+        const double right_tail = f(r) * std::exp(-fall * (right - 1 - r)) / fall;
+        const double left_tail = f(l) * std::exp(rise * (left - l)) / rise;
+        expect_sequence<float, std::int32_t>(
+            "Many", draw,
+            [=](auto next) {
+                for (;;) {
+                    double area = next() * (flat + falling + rising + right_tail + left_tail), v = next(), x;
+                    if (area <= flat) {
+                        x = low + 1 + area;
+                    } else if ((area -= flat) <= falling) {
+                        const double b = f(r - 1) / f(high), h = std::sqrt(b * b + (1 + 2 * b) * area / falling);
+                        x = right - (right - high) * (h - b), v *= h * f(high);
+                    } else if ((area -= falling) <= rising) {
+                        const double b = f(l + 1) / f(low), h = std::sqrt(b * b + (1 + 2 * b) * area / rising);
+                        x = left + (low + 1 - left) * (h - b), v *= h * f(low);
+                    } else if ((area -= rising) <= right_tail) {
+                        x = right - std::log(v) / fall, v *= area * fall;
+                    } else {
+                        x = left + std::log(v) / rise, v *= (area - right_tail) * rise;
+                    }
+                    x = std::floor(x);
+                    if (x >= 0 && v <= f(x)) return x;
+                }
+            },
+            0, NOTHING_IN_A_TAIL);
     }
 }
 

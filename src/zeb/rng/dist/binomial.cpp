@@ -20,30 +20,17 @@ void as_known(int m, const float* __restrict d, float mode, float trials, float 
     }
 }
 
-// The middle of the hat is a triangle that lies below the law, so that all its candidates are right, and a band on top
-// of its sides. `p` is at most 1/2; mirrored results count the trials that fail.
+// `p` is at most 1/2; mirrored results count the trials that fail.
 template <class T>
 std::int32_t many_trials(StreamState* stream, std::int32_t n, std::int32_t* r, std::int32_t ntrial, double p,
                          bool mirrored) {
     const T trials = T(ntrial), mean = T(ntrial * p), q = T(1 - p), variance = mean * q;
-    const T peak = T(p + mean), mode = std::trunc(peak), centre = mode + T(0.5);
-    const T half = std::trunc(T(std::fma(std::sqrt(double(variance)), 2.195, -4.6 * q))) + T(0.5);
-    const T band = T(0.134 + 20.5 / (mode + 15.3)), per_half = 1 / half, per_band = 1 / band;
-
-    Hat<T> hat;
-    hat.low = centre - half, hat.high = centre + half;
-    const T a = T((peak - hat.low) / std::fma(-double(hat.low), p, double(peak)));
-    const T b = (hat.high - peak) / (q * hat.high);
-    hat.left = T(a * std::fma(0.5, double(a), 1.0)), hat.right = T(b * std::fma(0.5, double(b), 1.0));
-    hat.middle = T(std::fma(2.0 * half, double(band), double(half)));
-    hat.to_left = std::fma(1 / hat.left, band, hat.middle);
-    hat.to_right = std::fma(band, 1 / hat.right, hat.to_left);
-    const auto middle = [=, low = hat.low](T area, T v) {
-        const T of_triangle = std::fma(-v, half, centre) + area, of_band = std::fma(area - half, per_band, low);
-        const T height = std::fma(-std::abs(centre - of_band), per_half, std::fma(v, band, T(1)));
-        const bool sure = area <= half;
-        return Candidate<T>{sure ? of_triangle : of_band, sure ? Hat<T>::LEAST : height};
-    };
+    const T top = T(p + mean), mode = std::trunc(top);
+    const Peak<T> peak{.centre = mode + T(0.5),
+                       .half = std::trunc(T(std::fma(std::sqrt(double(variance)), 2.195, -4.6 * q))) + T(0.5),
+                       .band = T(0.134 + 20.5 / (mode + 15.3))};
+    const T low = peak.low(), high = peak.high();
+    const T left = T((top - low) / std::fma(-double(low), p, double(top))), right = (high - top) / (q * high);
 
     const FactorialLaw<T, 2> exact({{mode, 1}, {trials - mode, -1}}, p / q);
     const auto ln_ratio = [=](int m, const T* d, T* ln) {
@@ -51,7 +38,7 @@ std::int32_t many_trials(StreamState* stream, std::int32_t n, std::int32_t* r, s
         if constexpr (std::is_same_v<T, float>) as_known(m, d, mode, trials, variance, ln);
     };
     const Law<T> law{mode, trials, mirrored ? trials : 0, mirrored ? T(-1) : T(1)};
-    return by_hat(stream, n, r, law, hat, middle, ln_ratio);
+    return by_hat(stream, n, r, law, peak.hat(left, right, peak.band), peak.middle(), ln_ratio);
 }
 
 }  // namespace

@@ -11,22 +11,24 @@ inline float stirling_rest(float y) {
     return std::fma(-1 / 360.f * inverse, inverse, 1 / 12.f) * inverse;
 }
 
-// A result x counts something, and other things with it: P(x) is proportional to odds^x, divided by the factorials of
-// all N counts. Each grows or falls by 1 with x, equally many of both. They are given for the mode.
+// A result x counts something, and other things with it, which grow or fall by 1 when x grows. P(x) is proportional to
+// odds^x and to the factorial of each count to a power: -1 divides. The counts are given for the mode.
 template <class T, int N> class FactorialLaw {
-    T next[N], sign[N], slope;  // a count and 1; how it changes with x
+    T next[N], sign[N], power[N], slope;  // a count and 1; how it changes with x
 
   public:
     struct Count {
         double at_mode;
-        int sign;
+        int sign, power = -1;
     };
     FactorialLaw(const Count (&counts)[N], double odds = 1) {
+        int growth = 0;
         for (int k = 0; k < N; ++k) {
-            next[k] = T(1 + counts[k].at_mode), sign[k] = T(counts[k].sign);
-            odds *= counts[k].sign > 0 ? 1 / double(next[k]) : double(next[k]);
+            next[k] = T(1 + counts[k].at_mode), sign[k] = T(counts[k].sign), power[k] = T(counts[k].power);
+            odds *= counts[k].sign * counts[k].power > 0 ? double(next[k]) : 1 / double(next[k]);
+            growth += counts[k].sign * counts[k].power;
         }
-        slope = T(std::log(odds));
+        slope = T(std::log(odds) - growth);
     }
 
     // ln[i] = ln(P(mode + d[i]) / P(mode))
@@ -40,7 +42,7 @@ template <class T, int N> class FactorialLaw {
             for (int k = 0; k < N; ++k) {
                 const T y = std::fma(sign[k], d[i], next[k]);
                 const float rests = stirling_rest(float(next[k])) - stirling_rest(float(y));
-                sum += std::fma(T(0.5) - y, quotients[k * m + i], T(rests));
+                sum -= power[k] * std::fma(T(0.5) - y, quotients[k * m + i], T(rests));
             }
             ln[i] = sum;
         }

@@ -44,16 +44,14 @@ template <class T> std::int32_t large_mode(StreamState* stream, std::int32_t n, 
     const T variance = marked * (all - marked) * (all - sample) * sample / (all - 1);
     const T deviation = T(std::sqrt(double(variance)) / all), half = std::trunc(deviation * T(1.5)) + T(0.5);
 
-    Hat<T> hat;
-    const T low = hat.low = centre - half, high = hat.high = centre + half;
+    const T low = centre - half, high = centre + half;
     const double ends[] = {low - mode, high - 1 - mode};
     double height[2];
     exact_law<double>(items, mode)(2, ends, height);
-    hat.left = T(-std::log(double((others + low) * low / (marked + 1 - low) / (sample + 1 - low))));
-    hat.right = T(-std::log(double((marked + 1 - high) * (sample + 1 - high) / high / (others + high))));
-    hat.middle = 2 * half;
-    hat.to_left = std::fma(T(std::exp(height[0])), 1 / hat.left, hat.middle);
-    hat.to_right = std::fma(T(std::exp(height[1])), 1 / hat.right, hat.to_left);
+    const T left = T(-std::log(double((others + low) * low / (marked + 1 - low) / (sample + 1 - low))));
+    const T right = T(-std::log(double((marked + 1 - high) * (sample + 1 - high) / high / (others + high))));
+    const Tail<T> first(2 * half, low, left, T(std::exp(height[0])));
+    const Hat<T> hat{2 * half, first, {first.end, high, -right, T(std::exp(height[1]))}};
     const auto middle = [=](T area, T v) { return Candidate<T>{low + area, at_least(Hat<T>::LEAST, v)}; };
 
     const Law<T> law{mode, T(items.most()), T(items.first), T(items.sign)};

@@ -10,11 +10,11 @@ namespace zeb {
 
 constexpr int CANDIDATES = 512;  // of one attempt, at most
 
-// n uniform floats, at most two a candidate, as numbers of type T: a law that needs doubles for large parameters then
-// still takes the same numbers of the stream.
-inline std::int32_t uniform_floats(StreamState* stream, std::int32_t n, float* u) { return uniform(stream, n, u); }
-inline std::int32_t uniform_floats(StreamState* stream, std::int32_t n, double* u) {
-    float x[2 * CANDIDATES];
+// n uniform numbers of type U, at most two a candidate, as numbers of type T: a law that needs doubles for large
+// parameters then still takes the same numbers of the stream.
+template <class U, class T> std::int32_t uniform_as(StreamState* stream, std::int32_t n, T* u) {
+    if constexpr (std::is_same_v<U, T>) return uniform(stream, n, u);
+    U x[2 * CANDIDATES];
     const std::int32_t status = uniform(stream, n, x);
     if (status >= 0) std::copy_n(x, n, u);
     return status;

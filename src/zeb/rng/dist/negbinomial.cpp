@@ -1,0 +1,164 @@
+// Negative binomial numbers: how many trials fail before the a-th one that succeeds, where a can be any positive
+// number.
+#include "zeb/rng/dist/factorials.hpp"
+#include "zeb/rng/dist/hat.hpp"
+#include "zeb/rng/dist/inversion.hpp"
+
+namespace zeb {
+namespace {
+
+struct Trials {
+    double a, p, q = 1 - p;
+
+    double growth(double k) const { return q * (a - 1 + k) / k; }  // P(k) / P(k - 1)
+};
+
+// What connects the middle of the hat with a tail: straight down to `bottom`, the height where the tail begins, from
+// `top` on top of that.
+struct Slope {
+    double begin, end, top, bottom;
+
+    double area() const { return std::abs(end - begin) * (top / 2 + bottom); }
+};
+
+// The hat is 1 near the mode. From there a slope on each side leads to where a straight line through two neighbouring
+// probabilities reaches 0, and to a tail as steep as the law there.
+template <class T> class SlopingHat {
+    const Trials trials;
+    T mode;
+    double low, high, low_end, high_end;
+
+  public:
+    explicit SlopingHat(const Trials& t) : trials(t) {
+        const T top = T(T(t.a - 1) * T(t.q) / t.p);
+        const double spread = std::sqrt(top / t.p + 0.25);
+        mode = std::trunc(top);
+        low = std::trunc(top - 0.5 - spread), high = std::ceil(top - 0.5 + spread);
+        low_end = low + 1 + 1 / (1 / t.growth(low) - 1), high_end = high + 1 / (1 - t.growth(high + 1));
+    }
+
+    // Where the law is wide beside its mode, it has no room for the left side.
+    bool fits() const { return low >= 1 && low_end >= 1; }
+
+    std::int32_t draw(StreamState* stream, std::int32_t n, std::int32_t* r) const;
+};
+
+template <class T> std::int32_t SlopingHat<T>::draw(StreamState* stream, std::int32_t n, std::int32_t* r) const {
+    const auto& [a, p, q] = trials;
+    // The law at whole places near the ends of the slopes.
+    const double left = std::trunc(low_end), right = std::trunc(high_end);
+    const double places[] = {low - mode, high - mode, left - mode, right - mode};
+    double height[4];
+    FactorialLaw<double, 2>({{mode, 1}, {a - 1 + mode, 1, 1}}, q)(4, places, height);
+    each(4, height, [](double ln) { return std::exp(ln); });
+
+    const Slope down{high, high_end, height[1], height[3] / trials.growth(right)};
+    const Slope up{low + 1, low_end, height[0], height[2] * trials.growth(left + 1)};
+    const double ln_right = std::log(trials.growth(right + 1)), ln_left = std::log(trials.growth(left));
+    const T flat = T(high - (low + 1)), to_down = T(flat + down.area()), middle = T(to_down + up.area());
+    const Tail<T> first(middle, T(high_end), T(ln_right), T(height[3] * std::exp(ln_right * (high_end - 1 - right))));
+    const Tail<T> second(first.end, T(low_end), T(ln_left), T(height[2] * std::exp(ln_left * (low_end - left))));
+
+    // With b = bottom / top, a share s of the slope's area lies between its end and where it is top sqrt(b^2 + (1 + 2
+    // b) s) high.
+    struct Place {
+        T from, per_area, b, top, end, width;
+        Place(const Slope& s, T from)
+            : from(from),
+              per_area(T((1 + 2 * s.bottom / s.top) / s.area())),
+              b(T(s.bottom / s.top)),
+              top(T(s.top)),
+              end(T(s.end)),
+              width(T(s.end - s.begin)) {}
+    };
+    const Place falling(down, flat), rising(up, to_down);
+    const auto central = [=, begin = T(low + 1)](T area, T v) {
+        const bool in_flat = area <= flat, falls = area <= to_down;
+        const T b = falls ? falling.b : rising.b;
+        const T from = falls ? falling.from : rising.from, per_area = falls ? falling.per_area : rising.per_area;
+        const T height = std::sqrt(at_least(T(0), std::fma(area - from, per_area, b * b)));
+        const T x = std::fma(b - height, falls ? falling.width : rising.width, falls ? falling.end : rising.end);
+        return Candidate<T>{in_flat ? begin + area : x,
+                            in_flat ? at_least(Hat<T>::LEAST, v) : height * (falls ? falling.top : rising.top) * v};
+    };
+    const FactorialLaw<T, 2> law({{mode, 1}, {a - 1 + mode, 1, 1}}, q);
+    return by_hat<T>(stream, n, r, Law<T>{mode, INFINITY}, {middle, first, second}, central, law);
+}
+
+// For small a and p, whose law begins near its mode but is as long as 1 / p. The hat is 1 as far as `flat`; then, for
+// a < 1, a power of the place; then a tail.
+std::int32_t long_tail(StreamState* stream, std::int32_t n, std::int32_t* r, const Trials& trials) {
+    const auto& [a, p, q] = trials;
+    const double fall = -std::log1p(-p), mode = std::max(0.0, std::floor((a - 1) * q / p));
+    const auto ln_gamma = [](double x) {
+        int sign;  // std::lgamma would leave it in a global variable
+        return lgamma_r(x, &sign);
+    };
+    const auto ln_law = [=, a = a](double k) { return ln_gamma(a + k) - ln_gamma(1 + k) - k * fall; };
+    const double at_mode = ln_law(mode), at_0 = ln_gamma(a);
+
+    double flat = 1, power = 0, start, ln_start = 0, rate = fall;
+    if (a < 1) {  // P(k) / P(0) <= k^(a - 1) q^k / gamma(a)
+        start = std::ceil(1 + 0.8 * std::sqrt(1 - a) / fall);
+        power = std::pow(start - 1, a) / std::tgamma(1 + a);
+        ln_start = (a - 1) * std::log(start) - (start - 1) * fall - at_0;
+    } else {  // the tail touches the law where that is about 1 / e
+        const double touch = std::floor(mode + (1 + std::sqrt(2 * (a - 1))) / fall);
+        rate = -std::log(trials.growth(touch + 1));
+        start = flat = touch + 1 + (ln_law(touch) - at_mode) / rate;
+    }
+    const double to_tail = flat + power, tail = std::exp(ln_start) / rate, whole_power = std::tgamma(1 + a);
+
+    return by_rejection<double>(n, r, [=, a = a](int m, double* __restrict x) {
+        constexpr double LEAST = 1e-35, LARGEST = INT32_MAX;
+        double u[2 * CANDIDATES], ln_share[CANDIDATES], ln_v[CANDIDATES], z[CANDIDATES], above[CANDIDATES];
+        const std::int32_t status = uniform(stream, 2 * m, u);
+        if (status < 0) return status;
+        for (int i = 0; i < m; ++i) {
+            const double area = u[2 * i] *= to_tail + tail;
+            const double share = area <= to_tail ? (area - flat) * whole_power : (area - to_tail) / tail;
+            ln_share[i] = area <= flat ? 1 : at_least(LEAST, share);
+            ln_v[i] = at_least(LEAST, u[2 * i + 1]);
+        }
+        Math<double>::ln(m, ln_share, ln_share);
+        Math<double>::ln(m, ln_v, ln_v);
+        for (int i = 0; i < m; ++i) z[i] = u[2 * i] <= to_tail ? ln_share[i] / a : 0;
+        Math<double>::exp(m, z, z);
+        for (int i = 0; i < m; ++i) {
+            const double area = u[2 * i], of_tail = start - ln_share[i] / rate;
+            x[i] = std::floor(area <= flat ? area : area <= to_tail ? 1 + z[i] : of_tail);
+            const double of_power = (a - 1) / a * ln_share[i] - at_0;
+            ln_v[i] += area <= flat ? 0 : area <= to_tail ? of_power : ln_start + ln_share[i];
+            z[i] = a + x[i], above[i] = 1 + x[i];
+        }
+        _juvdLGamma_50(m, z, z);
+        _juvdLGamma_50(m, above, above);
+        for (int i = 0; i < m; ++i) {
+            const double ln_ratio = z[i] - above[i] - x[i] * fall - at_mode;
+            x[i] = ln_v[i] <= ln_ratio ? std::min(x[i], LARGEST) : -1;
+        }
+        return status;
+    });
+}
+
+template <class T>
+std::int32_t by_sloping_hat(StreamState* stream, std::int32_t n, std::int32_t* r, const Trials& trials) {
+    const SlopingHat<T> hat(trials);
+    return hat.fits() ? hat.draw(stream, n, r) : long_tail(stream, n, r, trials);
+}
+
+}  // namespace
+}  // namespace zeb
+
+std::int32_t _zebiRngNegbinomial(std::int32_t, StreamState* stream, std::int32_t n, std::int32_t* r, double a,
+                                 double p) {
+    using namespace zeb;
+    if (n <= 0) return ZEB_OK;
+    const Trials trials{a, p};
+    const double mean = a * trials.q / p;
+    if (std::fma(a, trials.q, -trials.q) / p < 100)
+        return p < 0.01 ? long_tail(stream, n, r, trials)
+                        : by_inversion<4096>(stream, n, r, [=](int k) { return trials.growth(k); });
+    const bool coarse = a >= 10'000 || mean >= 30'000;  // for floats
+    return (coarse ? by_sloping_hat<double> : by_sloping_hat<float>)(stream, n, r, trials);
+}
