@@ -1,5 +1,7 @@
 // Covariances of groups and robust ones, beside those of all observations.
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "statistics.hpp"
 
@@ -18,6 +20,23 @@ template <int GROUPS> auto of_groups(Sample& sample) {
     sample.integers(ZEB_SS_FIELD_GROUPS, std::move(groups));
     add_covariance(sample, ZEB_SS_FIELD_POOLED_MEAN, ZEB_SS_FIELD_POOLED_COV, ZEB_SS_FIELD_POOLED_COV_STORAGE);
     return [&] { return _zebdSSPooledCovariance(sample.task, ZEB_SS_POOLED_COV, ZEB_SS_ONE_PASS, nullptr); };
+}
+
+// One value in ten is missing, and drawn 20 times.
+auto with_missing_values(Sample& sample) {
+    std::vector<double> incomplete = sample.x;
+    std::int64_t missing = 0;
+    std::mt19937 random;
+    for (double& x : incomplete)
+        if (random() % 10 == 0) x = -std::numeric_limits<double>::quiet_NaN(), ++missing;
+    sample.integers(ZEB_SS_FIELD_MISSING_PARAM_COUNT, {5});
+    sample.numbers(ZEB_SS_FIELD_MISSING_PARAMS, {0, 20, 0, 1, double(missing)});
+    sample.integers(ZEB_SS_FIELD_IMPUTED_COUNT, {missing});
+    sample.numbers(ZEB_SS_FIELD_IMPUTED, std::vector<double>(missing));
+    return [&sample, incomplete] {
+        std::ranges::copy(incomplete, sample.x.begin());
+        return _zebdSSMissingValues(sample.task, 0, ZEB_SS_IMPUTE, nullptr);
+    };
 }
 
 const std::vector<Shape> FEW = {{"20000 x 5 by variable", 20'000, 5, ZEB_SS_BY_VARIABLE},
@@ -44,6 +63,7 @@ const bool registered =
             sample.numbers(ZEB_SS_FIELD_OUTLIER_WEIGHTS, std::vector<double>(sample.n));
             return [&] { return _zebdSSOutliersDetection(sample.task, 0, ZEB_SS_FIND_OUTLIERS, nullptr); };
         },
-        FEW);
+        FEW) &&
+    measure("MissingValues", with_missing_values, FEW);
 
 }  // namespace

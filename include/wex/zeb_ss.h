@@ -54,7 +54,7 @@ typedef enum ZebSSStatus {
     ZEB_SS_BAD_STORAGE = -4003, /* an unknown way of storage */
     ZEB_SS_NO_RESULT = -4026,   /* all observations are outliers, or none is left that has a weight */
     ZEB_SS_BAD_METHOD = -4029,  /* not one that the function knows, or not for these estimates */
-    ZEB_SS_NO_GROUPS = -4030, /* nothing tells which group observations belong to, or which groups are wanted */
+    ZEB_SS_NO_GROUPS = -4030,   /* nothing tells which group observations belong to, or which groups are wanted */
     ZEB_SS_NO_TASK = -4031,
     ZEB_SS_SINGULAR = -4033,   /* a covariance matrix without a positive eigenvalue */
     ZEB_SS_NO_STORAGE = -4044, /* nothing tells how a matrix is stored, or sorting in place would change it */
@@ -201,8 +201,8 @@ ZEB_SS_EDITOR(MtxParametrz, void* cor, void* cor_storage, void* definite_cor, vo
 
 /* Mean to VARIATION, COV, COR, SUM to PRODUCTS. Method: SUMS_FIRST, ONE_PASS, GIVEN_MEAN or FROM_SUMS.
    Data that come in blocks take a call each: with CARRIED_WEIGHTS, two zeros before the first call, the estimates go on
-   from those in the task. Not for third and fourth central sums that are wanted alone, nor about another given mean, nor
-   for variances about a given mean after a first block of one observation. */
+   from those in the task. Not for third and fourth central sums that are wanted alone, nor about another given mean,
+   nor for variances about a given mean after a first block of one observation. */
 ZEB_SS_COMPUTE(Basic)
 
 /* ---- Order statistics ---- */
@@ -217,8 +217,8 @@ ZEB_SS_COMPUTE(Sort)
 ZEB_SS_COMPUTE(MAD)
 /* QUANTILES of the first order for weighted observations, of all variables. */
 ZEB_SS_COMPUTE(WMedian)
-/* Quantiles of data that come in blocks and are not kept. STREAM_QUANTILES or STREAM_FEED. The task keeps a summary until
-   it is deleted, for the variables and to the accuracy that were wanted at the first call. */
+/* Quantiles of data that come in blocks and are not kept. STREAM_QUANTILES or STREAM_FEED. The task keeps a summary
+   until it is deleted, for the variables and to the accuracy that were wanted at the first call. */
 ZEB_SS_COMPUTE(StreamQuantiles)
 /* Releases that summary; deletion does it too. */
 void __zebSQuantilesFreeBuffers(ZebSSTask* task);
@@ -240,8 +240,12 @@ ZEB_SS_COMPUTE(MahDistance)
 
 /* ---- Missing values ---- */
 
-/* Draws the missing values several times over. They are not-a-numbers with the sign bit and the first bit of the
-   fraction set; the last draws take their places in the data. IMPUTE. */
+/* Draws the missing values several times over, from the normal law that the others suggest, and from what MISSING_PRIOR
+   tells of it. They are not-a-numbers with the sign bit and the first bit of the fraction set; the last draws take
+   their places in the data, unless the function fails. IMPUTE.
+
+   ZEB_SS_IMPUTATION_FACTORS_FAILED: missing values that follow from others exactly. ZEB_SS_POSTERIOR_FACTORS_FAILED:
+   too few observations, or variables that follow from each other, and no prior. */
 ZEB_SS_COMPUTE(MissingValues)
 #undef ZEB_SS_COMPUTE
 
