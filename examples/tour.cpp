@@ -2,6 +2,7 @@
 #include <wex/df.h>
 #include <wex/juv.h>
 #include <wex/zeb.h>
+#include <wex/zeb_ss.h>
 
 #include <cmath>
 #include <cstdio>
@@ -38,17 +39,34 @@ void random_numbers() {
     for (const auto& t : throws) {
         const std::uint32_t seed = 2;  // for Sobol the coordinates of a point
         StreamState* stream;
-        BrngProperties generator;
         double position[2 * DARTS];
         __zebNewStreamEx(&stream, t.generator, 1, &seed);
-        __zebGetBrngProperties(t.generator, &generator);
-        generator.dBRng(stream, 2 * DARTS, position, -1, 1);
+        _zebdRngUniform(0, stream, 2 * DARTS, position, -1, 1);
         __zebDeleteStream(&stream);
 
         int hits = 0;
         for (int i = 0; i < 2 * DARTS; i += 2) hits += std::hypot(position[i], position[i + 1]) < 1;
         std::printf("  %-18s %.3f\n", t.how, 4.0 * hits / DARTS);
     }
+}
+
+// Summary statistics: a task tells where the data lie and where results go; a call computes what is asked for.
+void summary_statistics() {
+    const double minutes[] = {12, 15, 11, 14, 131, 12, 16, 13};
+    const std::int32_t variables = 1, journeys = 8, storage = ZEB_SS_BY_VARIABLE;
+    std::int32_t orders = 1;
+    double half = 0.5, mean, median;
+
+    ZebSSTask* task;
+    __zebdSSNewTask(&task, &variables, &journeys, &storage, minutes, nullptr, nullptr, 0);
+    __zebdSSEditTask(task, ZEB_SS_FIELD_MEAN, &mean);
+    __zebdSSEditQuantiles(task, &orders, &half, &median, nullptr, nullptr);
+    _zebdSSBasic(task, ZEB_SS_MEAN, ZEB_SS_ONE_PASS, nullptr);
+    _zebdSSQuantiles(task, ZEB_SS_QUANTILES, ZEB_SS_SUMS_FIRST, nullptr);
+    __zebSSDeleteTask(&task);
+
+    std::puts("Summary statistics: eight journeys, one of them mistyped");
+    std::printf("  mean: %.1f minutes, median: %.1f minutes\n", mean, median);
 }
 
 // Data fitting: a smooth curve through a few measurements, its values anywhere, and the area below it.
@@ -81,5 +99,6 @@ void data_fitting() {
 int main() {
     vector_mathematics();
     random_numbers();
+    summary_statistics();
     data_fitting();
 }
