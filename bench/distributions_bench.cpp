@@ -84,7 +84,8 @@ void add_standard(const std::string& name, auto distribution) {
         ADD(Gamma, 0, name, shape, 0, 1);
         add_standard(name, std::gamma_distribution<>(shape));
     }
-    for (auto [p, q] : {std::pair{0.3, 0.4}, {0.4, 5.}, {2., 3.}}) {
+    for (const auto& shapes : {std::pair{0.3, 0.4}, {0.4, 5.}, {2., 3.}}) {
+        const double p = shapes.first, q = shapes.second;
         const std::string name = "Beta of " + std::to_string(p).substr(0, 3) + " and " + std::to_string(q).substr(0, 3);
         ADD(Beta, 0, name, p, q, 0, 1);
     }
@@ -109,7 +110,9 @@ void add_standard(const std::string& name, auto distribution) {
     add<std::int32_t>("PoissonV of 100", [means = std::vector<double>(16384, 100)](auto s, int n, auto* r) {
         return _zebiRngPoissonV(0, s, n, r, means.data());
     });
-    for (auto [a, p] : {std::pair{5, 0.3}, {50, 0.05}, {2, 0.002}}) {
+    for (const auto& parameters : {std::pair{5, 0.3}, {50, 0.05}, {2, 0.002}}) {
+        const auto a = parameters.first;
+        const double p = parameters.second;
         const std::string name = "Negbinomial of " + std::to_string(a);
         ADD_WHOLE(Negbinomial, name, a, p);
         add_standard(name, std::negative_binomial_distribution<>(a, p));
