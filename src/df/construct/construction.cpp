@@ -14,11 +14,11 @@ bool complete(const void* const* pointers, std::int64_t count) {
     return true;
 }
 
-// Values to read and room for `needed` coefficients a cell.
+// Values to read and `needed` coefficients a cell: interpolation looks for them at these distances.
 DFStatus check_storage(const DFTask& task, std::int64_t needed) {
     if (!complete(task.y, values_by_site(task) ? 1 : task.ny)) return DF_BAD_Y;
     if (!complete(task.coefficients, task.ny)) return DF_BAD_COEFFICIENTS;
-    return task.order < needed ? DF_BAD_ORDER : DF_OK;
+    return task.order == needed ? DF_OK : DF_BAD_ORDER;
 }
 
 // A derivative given at each end.

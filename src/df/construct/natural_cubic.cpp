@@ -114,14 +114,27 @@ template <int W, class T> class Group {
     }
 };
 
-// Two and three sites where the conditions leave no system to solve: slopes in closed form from the chords.
+// The slopes, at all four sites, of the cubic through them.
+template <class T> void cubic_slopes(const T* width, const T* chord, T* slope) {
+    const T second = width[0] + width[1], third = second + width[2];  // from the first site
+    const T bend = (chord[1] - chord[0]) / second, next_bend = (chord[2] - chord[1]) / (width[1] + width[2]);
+    const T twist = (next_bend - bend) / third, sites[] = {0, width[0], second, third};
+    for (int i = 0; i < 4; ++i) {
+        const T a = sites[i], b = a - width[0], c = a - second;
+        slope[i] = chord[0] + bend * (a + b) + twist * (a * b + a * c + b * c);
+    }
+}
+
+// Two to four sites where the conditions leave no system to solve: slopes in closed form from the chords.
 template <class T> void few_sites(const Partition<T>& x, const Ends<T>& ends, Values<T> y, T* c) {
     const int cells = int(x.cells());
-    T slope[3] = {}, value[3], width[2], inverse[2], chord[2];
+    T slope[4] = {}, value[4], width[3], inverse[3], chord[3];
     for (int i = 0; i <= cells; ++i) value[i] = y[i];
     x.widths(0, cells, width, inverse);
     for (int i = 0; i < cells; ++i) chord[i] = (value[i + 1] - value[i]) * inverse[i];
-    if (cells == 2 && ends.periodic()) {
+    if (cells == 3) {
+        cubic_slopes(width, chord, slope);
+    } else if (cells == 2 && ends.periodic()) {
         slope[0] = slope[1] = slope[2] = parabola_slope(width[0], chord[0], width[1], chord[1]);
     } else if (cells == 2) {
         slope[0] = end_slope<T>(ends.left, {width[0], width[1], chord[0], chord[1], 0, -1});
@@ -159,7 +172,7 @@ template <class T> DFStatus natural(const DFTask* task, std::int64_t method, con
     }
     const Partition<T> x(*task);
     const Ends<T> ends = df::ends<T>(*task);
-    if ((ends.periodic() && x.sites < 4) || (not_a_knot && x.sites == 3)) {
+    if ((ends.periodic() && x.sites < 4) || (not_a_knot && x.sites <= 4)) {
         for (std::int64_t f = 0; f < task->ny; ++f) {
             few_sites(x, ends, Values<T>(*task, f), coefficients<T>(*task, f));
         }
