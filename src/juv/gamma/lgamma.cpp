@@ -65,6 +65,10 @@ constexpr auto ln_gamma_of_others = [](auto x, auto& special) {
 
 constexpr auto any_ln_gamma = []<class T>(T x, T& r) {
     using L = std::numeric_limits<T>;
+    if (std::isnan(x)) {
+        r = x + x;
+        return Status::ok;
+    }
     const bool pole = x <= 0 && std::isfinite(x) && x == std::trunc(x);
     int sign;  // unlike std::lgamma this leaves the global variable of that name alone
     r = pole || std::isinf(x) ? L::infinity() : T(lgammal_r(x, &sign));

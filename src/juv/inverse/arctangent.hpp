@@ -111,7 +111,8 @@ constexpr auto angle_of_origin = [](auto y, auto x, auto& special) {
     return copysign(select(typename V::integer(0) > bits(x), V(typename V::element(PI)), V(0)), y);
 };
 constexpr auto angle_of_any_point = []<class T>(T y, T x, T& r) {
-    r = T(std::atan2(static_cast<long double>(y), static_cast<long double>(x)));
+    using Wider = std::conditional_t<sizeof(T) == 8, long double, double>;
+    r = std::isnan(x) || std::isnan(y) ? x + y : T(std::atan2(Wider(y), Wider(x)));
     return Status::ok;
 };
 

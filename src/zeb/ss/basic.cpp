@@ -70,6 +70,19 @@ u64 with_needs(u64 wanted, u64 method) {
     return needed;
 }
 
+// What central sums need to go on over calls. Where the task has no room for it, raw sums take its place, of which an
+// offset of the data takes the digits.
+u64 with_carried(u64 needed, const ZebSSTask& task) {
+    if (!task.has(CARRIED_WEIGHTS)) return needed;
+    u64 more = 0;
+    if (needed & CENTRAL4) more |= CENTRAL3;
+    if (needed & SUM3) more |= SUM2;
+    if (needed & SUM4) more |= SUM2 | SUM3;
+    for (const auto& e : ESTIMATES)
+        if (more & e.estimate && task.has(e.field)) needed |= e.estimate;
+    return needed;
+}
+
 // One call. Nothing of the caller's changes before all sums are there.
 template <class T> class BasicEstimates {
     const ZebSSTask& task;
@@ -147,7 +160,7 @@ template <class T> class BasicEstimates {
             if (earlier_is_single()) return 0;
             const bool correlation = !needs(COV) && i != j;
             return earlier.divisor() * kept.at(i, j) *
-                   (correlation ? std::sqrt(double(kept.at(i, i)) * kept.at(j, j)) : 1);
+                   (correlation ? std::sqrt(double(kept.at(i, i))) * std::sqrt(double(kept.at(j, j))) : 1);
         };
         // Sums about the means of this call, moved to the given ones, or to those of all observations.
         const double w = total.sum, moved = given_mean ? w : earlier.sum * w / (earlier.sum + w);
@@ -176,7 +189,7 @@ template <class T> class BasicEstimates {
         };
         write(COR, COR_STORAGE, [&](i64 i, i64 j, double product) {
             if (i == j) return product / total.divisor();
-            return product / std::sqrt(products[i * p + i] * products[j * p + j]);
+            return product / std::sqrt(products[i * p + i]) / std::sqrt(products[j * p + j]);
         });
         write(COV, COV_STORAGE, [&](i64, i64, double product) { return product / total.divisor(); });
         if (from_data) write(PRODUCTS, PRODUCTS_STORAGE, [](i64, i64, double product) { return product; });
@@ -262,7 +275,7 @@ template <class T> int basic(ZebSSTask* task, u64 estimates, u64 method, const T
     for (const auto& [field, storage] : {std::pair(PRODUCTS, PRODUCTS_STORAGE), {COV, COV_STORAGE}, {COR, COR_STORAGE}})
         if (needed & ESTIMATE_IN[field]) needs.has(storage);
     if (needs.status()) return needs.status();
-    return BasicEstimates<T>(*task, needed, method).compute(services);
+    return BasicEstimates<T>(*task, data_method ? with_carried(needed, *task) : needed, method).compute(services);
 }
 
 }  // namespace

@@ -24,7 +24,8 @@ template <class T> struct Extremes {
     }
     void take_all(const Observations<T>& x) {
         // Observations without a gap: many at once, as if they were of more variables.
-        const i64 together = x.next == x.p ? WIDTH / x.p : 1, rows = x.n / together, done = rows * together;
+        const i64 together = x.next == x.p ? std::clamp<i64>(x.n / 8, 1, WIDTH / x.p) : 1, rows = x.n / together,
+                  done = rows * together;
         for (i64 i = x.p; i < together * x.p; ++i) {
             least[i] = least[i - x.p];
             greatest[i] = greatest[i - x.p];
