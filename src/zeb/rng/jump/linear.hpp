@@ -10,7 +10,14 @@ namespace zeb {
 template <class State> State& as(StreamState* stream) { return static_cast<State&>(*stream); }
 template <class State> const State& as(const StreamState* stream) { return static_cast<const State&>(*stream); }
 
-// Skips `count` numbers. `polynomial` lists the exponents in the characteristic polynomial of the step. The state has
+// Takes numbers and keeps none.
+struct Nowhere {
+    void write(int, const auto&) {}
+};
+
+// Skips `count` numbers: a few are drawn, since that takes less time than a jump. `polynomial` lists the exponents in
+// the characteristic polynomial of the step. The state has
+//   fill(n, out)             draws n numbers
 //   Words, Position          a window, oldest first, and how many of its words are handed out; during the jump a ring
 //                            that begins at Position
 //   step()                   replaces the oldest words by the next ones
@@ -19,8 +26,12 @@ template <class State> const State& as(const StreamState* stream) { return stati
 //   land(extra)              completes the state after the jump
 template <class State> std::int32_t jump(State& stream, std::uint64_t count, std::span<const std::int32_t> polynomial) {
     constexpr int N = sizeof(State::Words) / sizeof(std::uint32_t);
-    const auto skip = count < std::uint64_t(polynomial.back()) ? __zeb_SkipAheadHorner : __zeb_SkipAheadSWin;
-    return skip(
+    constexpr int FEW = 1 << 21;
+    if (count < FEW) {
+        stream.fill(int(count), Nowhere());
+        return ZEB_OK;
+    }
+    return __zeb_SkipAheadSWin(
         &stream, nullptr,
         [](StreamState* to, const StreamState* from, std::int32_t) {
             // Oldest word to oldest word.
