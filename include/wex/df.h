@@ -7,8 +7,10 @@
    5. wex_df_kernel_DeleteTask releases the task. The arrays stay the caller's all the time.
 
    Names with a d before the operation work in double precision, those with an s in single precision. Every function
-   returns 0 or a negative DFStatus. The spline on the cell from site i to site i + 1 is
-   c[0] + c[1] t + c[2] t^2 + ..., t being the distance from site i. */
+   returns 0 or a negative DFStatus; whether a task's data are floats or doubles is the caller's to know. The sites must
+   ascend, without equal ones: nothing checks that. The outermost pieces of a spline go on beyond its ends, for values
+   and integrals. The spline on the cell from site i to site i + 1 is c[0] + c[1] t + c[2] t^2 + ..., t being the
+   distance from site i. */
 #ifndef WEX_DF_H
 #define WEX_DF_H
 #include <stdint.h>
@@ -75,12 +77,12 @@ enum {
 /* Conditions at the two ends (bc_type) of a cubic spline. bc[0] belongs to the left end, bc[1] to the right one.
 
    Periodic splines have the same value at both ends. Their bc[0] is the slope there (Hermite) or the second derivative
-   (default cubic). The other cubic splines don't read it, but want a bc all the same: without it they return DF_BAD_BC. */
+   (default cubic). The other cubic splines don't read it, but return DF_BAD_BC without it. */
 enum {
     DF_BC_NONE = 0,       /* Akima splines only */
-    DF_BC_NOT_A_KNOT = 1, /* the first two cells share one cubic, and so do the last two. Three sites are too few to
-                             tell which: a natural spline then has the slope 0 in the middle, so that y = x gets the
-                             slopes 3, 0, 3 */
+    DF_BC_NOT_A_KNOT = 1, /* the cubic of the end cell passes through the third site as well; in a natural spline the
+                             two cells share it. Three sites are too few to tell which: a natural spline then has the
+                             slope 0 in the middle, so that y = x gets the slopes 3, 0, 3 */
     DF_BC_FREE_END = 2,   /* second derivatives are 0 */
     DF_BC_FIRST_LEFT = 4, /* these four are added up in pairs: a left one and a right one */
     DF_BC_FIRST_RIGHT = 8,
@@ -94,7 +96,8 @@ enum {
    says that there is no ic, and gives DF_BAD_IC_TYPE when there is one. For a quadratic spline with knots (type 1) they
    say where its pieces meet: */
 enum {
-    DF_IC_KNOTS = 8, /* ic lists nx + 1 knots, the first and the last site included; without ic they lie halfway */
+    DF_IC_KNOTS = 8, /* ic lists nx + 1 knots, the first and the last site included. For knots halfway between the sites
+                        pass EditPPSpline1D neither this nor an ic, then set DF_IC_TYPE to it with iEditVal */
     DF_IC_UNIFORM_KNOTS = 12 /* ic holds the first and the last inner knot, the others are evenly spaced between them */
 };
 
@@ -109,7 +112,7 @@ int32_t wex_df_kernel_sNewTask1D(DFTask** task, int64_t nx, const float* x, int6
 int32_t wex_df_kernel_DeleteTask(DFTask** task);
 
 /* Everything that a construction needs beside sites and values. `order` is the number of coefficients a cell: 2 for
-   linear, 3 for quadratic, 4 for cubic splines; with less the construction returns DF_BAD_ORDER. `type` is 0, or 1 for
+   linear, 3 for quadratic, 4 for cubic splines; else the construction returns DF_BAD_ORDER. `type` is 0, or 1 for
    a quadratic spline with knots. For each function the coefficients take (nx - 1) order elements (nx order for type 1),
    one function after the other. */
 int32_t wex_df_kernel_dEditPPSpline1D(DFTask* task, int64_t order, int64_t type, int64_t bc_type, const double* bc,
@@ -118,7 +121,9 @@ int32_t wex_df_kernel_dEditPPSpline1D(DFTask* task, int64_t order, int64_t type,
 int32_t wex_df_kernel_sEditPPSpline1D(DFTask* task, int64_t order, int64_t type, int64_t bc_type, const float* bc,
                                       int64_t ic_type, const float* ic, float* coefficients, int64_t coefficient_hint);
 
-/* Single parameters: change and read them by their number. */
+/* Single parameters: change and read them by their number. Where each function's values and coefficients begin is
+   worked out when DF_Y and DF_COEFFICIENTS are set: set nx, order, type and hints first, and these two again after a
+   change. */
 typedef enum DFParameter {
     /* Pointers. With an index, Y and COEFFICIENTS are those of one function. */
     DF_X = 1,
@@ -136,7 +141,7 @@ typedef enum DFParameter {
     DF_IC_TYPE = 20,
     DF_BC_TYPE = 21,
     DF_COEFFICIENT_HINT = 22,
-    DF_CHECK_FLAG = 23
+    DF_CHECK_FLAG = 23 /* kept, without effect */
 } DFParameter;
 
 int32_t wex_df_kernel_dEditPtr(DFTask* task, int64_t id, void* pointer);
@@ -195,7 +200,8 @@ typedef int32_t (*DFIntegrateCallback)(const int64_t* n, const int64_t* low_cell
 
 enum {
     /* Sites and limits (sitehint, llimhint, rlimhint): */
-    DF_UNIFORM_SITES = 4, /* evenly spaced: only the first and the last are passed */
+    DF_UNIFORM_SITES = 4, /* evenly spaced: only the first and the last are passed. All but the first are computed, so
+                             that the last one may lie a rounding error off, beyond the partition too */
     DF_SORTED_SITES = 64, /* ascending, which can save time; others are found all the same */
     /* What interpolation does with the cells beside the values (type): */
     DF_RETURN_CELLS = 2,
@@ -209,19 +215,21 @@ enum {
     DF_BY_FUNCTION = 16 /* integrals of the first function over all pairs, then the second */
 };
 
-/* Beside linear, quadratic and cubic splines and those of higher order, tasks of order 0 are evaluated by their type:
- */
+/* Beside splines of any order, tasks of order 0 are evaluated by their type: */
 enum {
     DF_LOOKUP = 6,     /* the value at the site, which must be one of the partition */
     DF_STEP_LEFT = 7,  /* the value at the left end of the cell */
-    DF_STEP_RIGHT = 8, /* the value at the right end of the cell */
+    DF_STEP_RIGHT = 8, /* the value at the right end of the cell, but at a site its own */
 };
 
 /* A data hint is null or an array: element 1 is 1 when most sites lie near one cell, which element 4 names; else 0.
    Nothing is found sooner for it.
 
    The cells of a partition of nx sites: 0 left of it, i from site i - 1 up to site i, nx right of it; the last site
-   belongs to cell nx - 1. */
+   belongs to cell nx - 1, and what is not a number to cell nx. On an evenly spaced partition a site that is given to
+   the last digit may come out in the cell before. */
+
+/* `method` is read by none of the three. */
 
 /* Values and derivatives of all functions at nsite sites. dorder[k] is not 0 when derivative k is wanted; without any
    the values are. dorder and cells hold integers of the task's width. A callback, if given, takes the place of the

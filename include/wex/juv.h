@@ -12,7 +12,8 @@
 
    Complex results keep that in each part, but for EP arithmetic, and powers relative to their modulus.
 
-   The result array may be an argument array; other overlaps are not allowed. A count of 0 or less does nothing.
+   The result array may be an argument array, but not of Pack and Unpack functions; other overlaps are not allowed. A
+   count of 0 or less does nothing.
    juv_functions.h lists the functions. */
 #ifndef WEX_JUV_H
 #define WEX_JUV_H
@@ -52,7 +53,9 @@ enum {
 };
 
 /* A thread starts with the mode that the environment variable WEX_JUV_MODE names, for example
-   WEX_JUV_MODE=JUV_HA,JUV_ERRMODE_STDERR, or else with JUV_HA | JUV_ERRMODE_DEFAULT. */
+   WEX_JUV_MODE=JUV_HA,JUV_ERRMODE_STDERR, or else with JUV_HA | JUV_ERRMODE_DEFAULT. The variable knows the names of
+   accuracies and error modes. Without one of the latter errors are only counted in the status; an unknown name voids
+   the whole list. */
 uint32_t _juvGetMode(void);
 /* Replaces each of the three groups (accuracy, errors, denormals) in which `mode` has a bit. Returns the old mode. */
 uint32_t _juvSetMode(uint32_t mode);
@@ -60,12 +63,14 @@ uint32_t _juvSetMode(uint32_t mode);
 /* ---- Failing elements ---- */
 
 /* The status of the thread's last failing element: 0 none, 1 argument outside the domain, 2 singularity, 3 overflow,
-   4 underflow. It stays until it is cleared. */
+   4 underflow. It stays until it is cleared. Arithmetic, roots and their powers, Pow and Hypot report no overflow and
+   no underflow. */
 int32_t _juvGetErrStatus(void);
 int32_t _juvSetErrStatus(int32_t status); /* returns the old one */
 int32_t _juvClearErrStatus(void);         /* returns the old one */
 
-/* What a callback learns of a failing element. Single values are widened to double. */
+/* What a callback learns of a failing element. Single values are widened to double. When the results take the place of
+   the arguments, the latter are gone: arg1 or arg2 then holds the result. */
 typedef struct JuvErrorContext {
     int32_t status;
     int32_t index;

@@ -76,9 +76,13 @@ enum {
     ZEB_PHILOX4X32X10 = 0x1000000 /*  S  scrambled counter; two words of key, four of counter */
 };
 
-/* For parallel streams split one sequence, rather than count seeds up: streams of MCG31M1, R250, MRG32K3A, MCG59 and WH
+/* MT19937 and PHILOX4X32X10 serve for everything, and so do the others but MCG31M1 and R250, which fail statistical
+   tests: MCG31M1 has used up its 2^31 - 2 numbers within a second. MCG59 needs an odd seed, or its period shrinks.
+
+   For parallel streams split one sequence, rather than count seeds up: streams of MCG31M1, R250, MRG32K3A, MCG59 and WH
    with neighbouring seeds are related. Or take different members of MT2203. With the same key they share some of their
-   first words, so give each a key of its own, or drop 1,000 numbers of each. */
+   first words, so give each a key of its own, or drop 1,000 numbers of each. Split MCG59 by odd distances and into odd
+   numbers of streams only: at distances that a high power of 2 divides, its numbers depend on each other. */
 
 /* Quasi-random streams take data of the caller's for their d coordinates. The seed words are d, 1, the kind of data and
 
@@ -91,7 +95,7 @@ enum {
                    4   32 direction numbers of each coordinate
 
    Bit i of a polynomial is the coefficient of x^i. When there are fewer words than that, the stream has the generator's
-   own coordinates, or a single one if the generator has not so many. */
+   own coordinates, or a single one if it has not so many: ZEB_SOBOL has 40, ZEB_NIEDERR 318. */
 
 /* ---- Records ---- */
 
@@ -146,15 +150,18 @@ int32_t __zebIsBrngValid(const BrngProperties* table, int32_t index, int32_t mem
 
 /* ---- Streams ---- */
 
-/* When seeding fails, the stream exists and the caller deletes it. */
+/* Begin with a null pointer. When seeding fails, the stream exists and the caller deletes it. */
 int32_t __zebNewStreamEx(StreamState** stream, BrngId id, int32_t n, const uint32_t* params);
 int32_t __zebDeleteStream(StreamState** stream); /* and makes the pointer null; null does nothing */
+/* The copy of an abstract stream shares the caller's buffer. */
 int32_t __zebCopyStream(StreamState** copy, const StreamState* source);
 /* Moves `target` to the place of `source`, a stream of the same generator. */
 int32_t __zebCopyStreamState(StreamState* target, const StreamState* source);
 /* The stream goes on with numbers k, k + nstreams, k + 2 nstreams, ... of its sequence. Of a quasi-random stream,
    nstreams 0x7FFFFFFF selects coordinate k. */
 int32_t __zebLeapfrogStream(StreamState* stream, uint32_t k, int32_t nstreams);
+/* Skips nskip numbers. A normal or gamma number that an earlier request left over stays the next of its kind, also in
+   copies: split a stream before it has given any. */
 int32_t __zebSkipAheadStream(StreamState* stream, uint64_t nskip);
 BrngId __zebGetStreamStateBrng(const StreamState* stream);
 /* A stream whose generator state the caller fills. The other arguments are those of __zebGetBrngBaseOffset. */
@@ -289,8 +296,8 @@ ZEB_SOURCE(s)
 /* ---- Distributions ---- */
 
 /* Each writes n numbers made of the stream's next ones. Where the comment names no method, any will do. The result
-   depends on the numbers of the stream only, not on how many are asked for in one call. Parameters are not checked:
-   scales, shapes and standard deviations are positive, probabilities lie between 0 and 1.
+   depends on the numbers of the stream only, not on how many are asked for in one call (but for last digits of WH).
+   Parameters are not checked: scales, shapes and standard deviations are positive, probabilities lie between 0 and 1.
 
        double r[1000];
        _zebdRngExponential(0, stream, 1000, r, 0, 1);
@@ -298,7 +305,8 @@ ZEB_SOURCE(s)
    What the vector functions inside report reaches neither errno nor the thread's callback, unless the comment says so;
    the thread's error status does tell the last of it. */
 
-/* Between a and b. By rounding b can come out, and more than that, unless the method is ZEB_RNG_ACCURATE_FLAG. */
+/* Between a and b. By rounding b can come out, and numbers a little beyond a and b can unless the method is
+   ZEB_RNG_ACCURATE_FLAG. */
 enum { ZEB_RNG_ACCURATE_FLAG = 0x40000000 };
 int32_t _zebdRngUniform(int32_t method, StreamState* stream, int32_t n, double* r, double a, double b);
 int32_t _zebsRngUniform(int32_t method, StreamState* stream, int32_t n, float* r, float a, float b);

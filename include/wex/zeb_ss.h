@@ -10,7 +10,9 @@
 
    A task holds addresses and copies nothing: the caller's arrays and integers, which may change between calls, must
    live as long as methods use them. A method computes the wanted estimates, and those that it needs for them, into
-   the task's arrays, which must be there for both. Results of variables that are not selected stay as they are.
+   the task's arrays, which must be there for both. Results of variables that are not selected stay as they are, but
+   robust covariance and missing values take all variables, and sorted observations and packed matrices of groups have
+   no gaps for those.
 
    Names with a d before SS work in double precision, those with an s in single precision; the precision of a task
    is that of its data. Functions return 0 or a negative ZebSSStatus. A task is used by one thread at a time; methods
@@ -201,8 +203,9 @@ ZEB_SS_EDITOR(MtxParametrz, void* cor, void* cor_storage, void* definite_cor, vo
 
 /* Mean to VARIATION, COV, COR, SUM to PRODUCTS. Method: SUMS_FIRST, ONE_PASS, GIVEN_MEAN or FROM_SUMS.
    Data that come in blocks take a call each: with CARRIED_WEIGHTS, two zeros before the first call, the estimates go on
-   from those in the task. Not for third and fourth central sums that are wanted alone, nor about another given mean,
-   nor for variances about a given mean after a first block of one observation. */
+   from those in the task. For fourth central moments and kurtosis set CENTRAL_MOMENT3 too, or data far from 0 lose their
+   digits; for third and fourth central sums set those below them, or they are wrong. Not about another given mean, nor
+   for variances about a given mean after a first block of one observation. */
 ZEB_SS_COMPUTE(Basic)
 
 /* ---- Order statistics ---- */

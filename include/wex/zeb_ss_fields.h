@@ -6,7 +6,8 @@
      ZEB_SS_STORAGE(NAME, ID)            an integer that tells how a matrix is stored; its status is ZEB_SS_NO_STORAGE
 
    -STATUS says that the field is missing, or that its value cannot be used. p is the number of variables, n that of
-   observations; arrays have p elements unless the line says otherwise. */
+   observations. Arrays have p elements unless the line says otherwise, matrices of covariance and correlation p x p, or
+   p (p + 1) / 2 when they are stored as a triangle. */
 
 /* Comments in one column, whatever is added: */
 /* clang-format off */
@@ -49,8 +50,8 @@ ZEB_SS_STORAGE(PRODUCTS_STORAGE, 75)
 ZEB_SS_NUMBERS(MIN, 16, 4015)
 ZEB_SS_NUMBERS(MAX, 17, 4016)
 ZEB_SS_INTEGERS(QUANTILE_COUNT, 24, 4022)
-ZEB_SS_NUMBERS(QUANTILE_ORDERS, 25, 4021)      /* each from 0 to 1 */
-ZEB_SS_NUMBERS(QUANTILES, 26, 4023)            /* all of the first selected variable, then of the next */
+ZEB_SS_NUMBERS(QUANTILE_ORDERS, 25, 4021)      /* QUANTILE_COUNT of them, each from 0 to 1 */
+ZEB_SS_NUMBERS(QUANTILES, 26, 4023)            /* QUANTILE_COUNT of the first selected variable, then of the next */
 ZEB_SS_NUMBERS(ORDER_STATS, 27, 4024)          /* sorted observations, n p numbers */
 ZEB_SS_STORAGE(ORDER_STATS_STORAGE, 44)        /* like X_STORAGE */
 ZEB_SS_NUMBERS(MEDIAN_ABS_DEV, 76, 4082)
@@ -62,7 +63,7 @@ ZEB_SS_STORAGE(SORTED_STORAGE, 79)             /* like X_STORAGE */
 ZEB_SS_INTEGERS(STREAM_PARAM_COUNT, 62, 4066)  /* 1 */
 ZEB_SS_NUMBERS(STREAM_PARAMS, 63, 4065)        /* the accuracy: greatest error of a rank, as a part of n */
 ZEB_SS_INTEGERS(STREAM_ORDER_COUNT, 64, 4069)
-ZEB_SS_NUMBERS(STREAM_ORDERS, 65, 4068)
+ZEB_SS_NUMBERS(STREAM_ORDERS, 65, 4068)        /* like QUANTILE_ORDERS */
 ZEB_SS_NUMBERS(STREAM_QUANTILES, 66, 4070)     /* like QUANTILES */
 
 /* Covariance of groups of observations */
@@ -70,14 +71,14 @@ ZEB_SS_INTEGERS(GROUPS, 28, 4038)              /* the n observations' groups, fr
 ZEB_SS_STORAGE(POOLED_COV_STORAGE, 29)
 ZEB_SS_NUMBERS(POOLED_MEAN, 30, 4035)
 ZEB_SS_NUMBERS(POOLED_COV, 31, 4034)           /* within the groups, over all of them */
-ZEB_SS_INTEGERS(GROUP_SELECTION, 32, 4038)     /* 1 for the groups whose results are wanted, else 0 */
-ZEB_SS_NUMBERS(GROUP_MEANS, 33, 4037)          /* of the first selected group, then of the next */
+ZEB_SS_INTEGERS(GROUP_SELECTION, 32, 4038)     /* for each group up to the highest: 1 when its results are wanted, else 0 */
+ZEB_SS_NUMBERS(GROUP_MEANS, 33, 4037)          /* p of the first selected group, then of the next */
 ZEB_SS_STORAGE(GROUP_COV_STORAGE, 34)
-ZEB_SS_NUMBERS(GROUP_COVS, 35, 4036)
+ZEB_SS_NUMBERS(GROUP_COVS, 35, 4036)           /* a matrix for each selected group */
 
 /* Partial covariance of some variables given others */
 ZEB_SS_INTEGERS(ROLES, 45, 4045)               /* 1 for the former, -1 for the latter, 0 for neither */
-ZEB_SS_NUMBERS(PARTIAL_COV, 46, 4046)
+ZEB_SS_NUMBERS(PARTIAL_COV, 46, 4046)          /* of as many variables as have the role 1, like PARTIAL_COR */
 ZEB_SS_STORAGE(PARTIAL_COV_STORAGE, 47)
 ZEB_SS_NUMBERS(PARTIAL_COR, 48, 4047)          /* its diagonal holds the partial variances */
 ZEB_SS_STORAGE(PARTIAL_COR_STORAGE, 49)

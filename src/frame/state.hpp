@@ -14,7 +14,7 @@ struct ThreadState {
 
 extern thread_local constinit ThreadState thread_state [[gnu::tls_model("initial-exec")]];
 
-// The groups of bits in the mode word. JUV_MODE_... in the public header name their values.
+// The groups of bits in the mode word. The public header names their values.
 constexpr std::uint32_t ACCURACY = 0xF;
 constexpr std::uint32_t ERROR_MODE = 0xFF00;
 constexpr std::uint32_t CALLBACK_BITS = 0xF000;

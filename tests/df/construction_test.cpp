@@ -228,6 +228,7 @@ TYPED_TEST(Construction, Statuses) {
     const Case CASES[] = {
         {LINEAR, 2, 0, 2, 0, 77, true, 0, DF_OK},
         {LINEAR, 5, 0, 1, 0, 0, false, 0, DF_BAD_ORDER},
+        {LINEAR, 5, 0, 4, 0, 0, false, 0, DF_BAD_ORDER},
         {NATURAL, 2, 0, 4, 0, 1, false, 0, DF_BAD_NX},
         {NATURAL, 2, 0, 4, 0, 2, false, 0, DF_OK},
         {NATURAL, 5, 0, 4, 0, 0, false, 0, DF_BAD_BC_TYPE},

@@ -162,4 +162,14 @@ TYPED_TEST(CubicDefinitions, NaturalThroughTwoAndThreeSites) {
     }
 }
 
+// One cubic, however near two of its sites are: y = x^3 here.
+TYPED_TEST(CubicDefinitions, NaturalThroughFourSites) {
+    using T = TypeParam;
+    const T gap = T(0x1p-10);
+    const std::vector<T> x = {-1, 0, gap, 1}, y = {-1, 0, gap * gap * gap, 1};
+    const std::vector<T> c = Spline<T>{NATURAL, x, {y}, DF_BC_NOT_A_KNOT, 0, 0, 0, {0}, {}}.build(0, nullptr);
+    const T expected[] = {-1, 3, -3, 1};
+    for (int k = 0; k < 4; ++k) EXPECT_NEAR(c[k], expected[k], 20 * std::numeric_limits<T>::epsilon());
+}
+
 }  // namespace

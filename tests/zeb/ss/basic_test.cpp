@@ -314,9 +314,6 @@ TYPED_TEST(BasicEstimatesOf, BlocksGiveWhatAllDataGive) {
         const std::vector<double> given(method == ZEB_SS_GIVEN_MEAN ? P : 0, 1.5);
         const Defined expected = define<TypeParam>(P, x, weights, given);
         for (std::uint64_t estimates : wanted) {
-            // Nothing tells the lower central sums.
-            if (method == ZEB_SS_ONE_PASS && (estimates == ZEB_SS_CENTRAL_SUM3 || estimates == ZEB_SS_CENTRAL_SUM4))
-                continue;
             Dataset<TypeParam> data(P, {0, 0});
             const auto results = all_results(data, P);
             if (!given.empty()) std::ranges::copy(given, results[0]->begin());
@@ -337,6 +334,39 @@ TYPED_TEST(BasicEstimatesOf, BlocksGiveWhatAllDataGive) {
                 }
             }
         }
+    }
+}
+
+// Far from 0 the raw moments hold no digit of the central ones.
+TYPED_TEST(BasicEstimatesOf, BlocksFarFromZero) {
+    std::vector<double> x = normal(1000, 3);
+    for (double& value : x) value = value * value + (sizeof(TypeParam) == 8 ? 1e6 : 1000);
+    Dataset<TypeParam> whole(1, x), blocks(1, x);
+    const auto expected = all_results(whole, 1), results = all_results(blocks, 1);
+    const std::uint64_t wanted = ZEB_SS_KURTOSIS | ZEB_SS_CENTRAL_MOMENT4 | ZEB_SS_CENTRAL_SUM4;
+    ASSERT_EQ(Basic<TypeParam>(whole, wanted, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    blocks.result(ZEB_SS_FIELD_CARRIED_WEIGHTS, 2);
+    for (int first = 0; first < 1000; first += 100) {
+        blocks.numbers(ZEB_SS_FIELD_X, {x.begin() + first, x.begin() + first + 100});
+        blocks.integers(ZEB_SS_FIELD_N, {100});
+        ASSERT_EQ(Basic<TypeParam>(blocks, wanted, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    }
+    for (std::size_t e = 0; e < std::size(ESTIMATES); ++e) {
+        if (wanted & ESTIMATES[e].bit) {
+            EXPECT_NEAR((*results[e])[0] / (*expected[e])[0], 1, 0.001) << e;
+        }
+    }
+}
+
+// The product of two variances need not be a number.
+TEST(BasicEstimates, CorrelationAtTheEndsOfTheRange) {
+    for (double scale : {1e-100, 1e100}) {
+        Dataset<double> data(2, {scale, scale, 2 * scale, 3 * scale, 3 * scale, 2 * scale});
+        data.result(ZEB_SS_FIELD_MEAN, 2);
+        const auto& correlation = data.result(ZEB_SS_FIELD_COR, 4);
+        data.integers(ZEB_SS_FIELD_COR_STORAGE, {ZEB_SS_FULL});
+        ASSERT_EQ(_zebdSSBasic(data, ZEB_SS_COR, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+        EXPECT_NEAR(correlation[1], 0.5, 1e-15);
     }
 }
 
