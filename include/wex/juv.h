@@ -10,7 +10,8 @@
        _juvdExp_50             lower accuracy: below 4 units (single precision: _juvsExp_21)
        _juvdExp_26             half of the digits, fastest (single precision: _juvsExp_11)
 
-   Complex results keep that in each part, but for EP arithmetic, and powers relative to their modulus.
+   For complex results this holds for the real and the imaginary part each, with two exceptions: powers err by a few
+   units of their modulus, more near the ends of the range, and so does arithmetic of the fastest kind.
 
    The result array may be an argument array, but not of Pack and Unpack functions; other overlaps are not allowed. A
    count of 0 or less does nothing.
@@ -64,7 +65,7 @@ uint32_t _juvSetMode(uint32_t mode);
 
 /* The status of the thread's last failing element: 0 none, 1 argument outside the domain, 2 singularity, 3 overflow,
    4 underflow. It stays until it is cleared. Arithmetic, roots and their powers, Pow and Hypot report no overflow and
-   no underflow. */
+   no underflow, and most complex functions report nothing. */
 int32_t _juvGetErrStatus(void);
 int32_t _juvSetErrStatus(int32_t status); /* returns the old one */
 int32_t _juvClearErrStatus(void);         /* returns the old one */

@@ -114,6 +114,31 @@ TEST(ComplexFunctions, AccuracyOfVanishingExponentials) {
                                                           {{{-750, -600}, {-10, 10}}, {{600, 700}, {-10, 10}}});
 }
 
+// Near whole quarters of a turn one part is as small as the angle's own rounding error.
+TEST(ComplexFunctions, ExponentialsNearWholeQuarters) {
+    for (int quarter = 1; quarter < 500; ++quarter) {
+        const double angle = quarter * (std::numbers::pi / 2), small_part[] = {std::cos(angle), std::sin(angle)};
+        const int part = quarter % 2 ? 0 : 1;
+        const JuvComplexDouble z = {0, angle};
+        for (auto exponential : {_juvzExp, _juvzExp_50}) {
+            JuvComplexDouble r;
+            exponential(1, &z, &r);
+            const double got = part ? r.imag() : r.real();
+            EXPECT_NEAR(got / small_part[part], 1, 4 * std::numeric_limits<double>::epsilon()) << quarter;
+        }
+    }
+}
+
+// |z|^2 is 1 but for a few rounding errors, and all of them count.
+TEST(ComplexFunctions, LogarithmsOnTheUnitCircle) {
+    const JuvComplexDouble z = {-4.1734179092687941e-09, -1.0000000000000002};
+    const long double x = z.real(), y = -z.imag(),
+                      expected = std::log1p(x * x + (y - 1) * (y + 1)) / 2 / std::log(10.0L);
+    JuvComplexDouble r;
+    _juvzLog10(1, &z, &r);
+    EXPECT_LT(std::abs(r.real() - expected), std::nextafter(double(expected), 1) - double(expected));
+}
+
 TEST(ComplexFunctions, SinglePrecisionReportsOverflowFromItsOwnRange) {
     check_special<C>("vcExp", std::vector{_juvcExp, _juvcExp_21, _juvcExp_11},
                      {{{{100, 1}}, {INFINITY, INFINITY}, 3},
