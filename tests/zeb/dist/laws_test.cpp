@@ -229,4 +229,25 @@ TEST(Laws, OfWholeNumbers) {
     }
 }
 
+// Where all of a law lies beyond what results can be, each is the largest.
+TEST(Laws, BeyondWhatResultsCanBe) {
+    const Stream stream(ZEB_MT19937, {7});
+    std::int32_t r[1000];
+    const auto expect_largest = [&](std::int32_t status) {
+        EXPECT_EQ(status, ZEB_OK);
+        EXPECT_THAT(r, testing::Each(INT32_MAX));
+        std::ranges::fill(r, 0);
+    };
+    for (double mean : {3e9, 1e300, double(INFINITY)}) {
+        SCOPED_TRACE(mean);
+        for (int method : {ZEB_POISSON_EXACT, ZEB_POISSON_NORMAL})
+            expect_largest(_zebiRngPoisson(method, stream, 1000, r, mean));
+        expect_largest(_zebiRngPoissonV(0, stream, 1000, r, std::vector<double>(1000, mean).data()));
+    }
+    for (auto [a, p] : {std::pair{1.5, 1e-15}, {2, 1e-16}, {5, 1e-17}, {1e12, 1e-10}, {1e300, 0.5}}) {
+        SCOPED_TRACE(a);
+        expect_largest(_zebiRngNegbinomial(0, stream, 1000, r, a, p));
+    }
+}
+
 }  // namespace

@@ -11,6 +11,8 @@ struct Trials {
     double a, p, q = 1 - p;
 
     double growth(double k) const { return q * (a - 1 + k) / k; }  // P(k) / P(k - 1)
+    double excess(double k) const { return q * (a - 1) / k - p; }  // growth(k) - 1, with all digits for small p
+    double ln_growth(double k) const { return std::log1p(excess(k)); }
 };
 
 // What connects the middle of the hat with a tail: straight down to `bottom`, the height where the tail begins, from
@@ -34,7 +36,7 @@ template <class T> class SlopingHat {
         const double spread = std::sqrt(top / t.p + 0.25);
         mode = std::trunc(top);
         low = std::trunc(top - 0.5 - spread), high = std::ceil(top - 0.5 + spread);
-        low_end = low + 1 + 1 / (1 / t.growth(low) - 1), high_end = high + 1 / (1 - t.growth(high + 1));
+        low_end = low + 1 - t.growth(low) / t.excess(low), high_end = high - 1 / t.excess(high + 1);
     }
 
     // Where the law is wide beside its mode, it has no room for the left side.
@@ -54,7 +56,7 @@ template <class T> std::int32_t SlopingHat<T>::draw(StreamState* stream, std::in
 
     const Slope down{high, high_end, height[1], height[3] / trials.growth(right)};
     const Slope up{low + 1, low_end, height[0], height[2] * trials.growth(left + 1)};
-    const double ln_right = std::log(trials.growth(right + 1)), ln_left = std::log(trials.growth(left));
+    const double ln_right = trials.ln_growth(right + 1), ln_left = trials.ln_growth(left);
     const T flat = T(high - (low + 1)), to_down = T(flat + down.area()), middle = T(to_down + up.area());
     const Tail<T> first(middle, T(high_end), T(ln_right), T(height[3] * std::exp(ln_right * (high_end - 1 - right))));
     const Tail<T> second(first.end, T(low_end), T(ln_left), T(height[2] * std::exp(ln_left * (low_end - left))));
@@ -94,7 +96,11 @@ std::int32_t long_tail(StreamState* stream, std::int32_t n, std::int32_t* r, con
         int sign;  // std::lgamma would leave it in a global variable
         return lgamma_r(x, &sign);
     };
-    const auto ln_law = [=, a = a](double k) { return ln_gamma(a + k) - ln_gamma(1 + k) - k * fall; };
+    // gamma(a + k) / gamma(1 + k) is (k + a / 2)^(a - 1) there. Logarithms of the two would lose the digits that count.
+    constexpr double FAR = 1e6;
+    const auto ln_law = [=, a = a](double k) {
+        return (k < FAR ? ln_gamma(a + k) - ln_gamma(1 + k) : (a - 1) * std::log(k + a / 2)) - k * fall;
+    };
     const double at_mode = ln_law(mode), at_0 = ln_gamma(a);
 
     double flat = 1, power = 0, start, ln_start = 0, rate = fall;
@@ -104,14 +110,15 @@ std::int32_t long_tail(StreamState* stream, std::int32_t n, std::int32_t* r, con
         ln_start = (a - 1) * std::log(start) - (start - 1) * fall - at_0;
     } else {  // the tail touches the law where that is about 1 / e
         const double touch = std::floor(mode + (1 + std::sqrt(2 * (a - 1))) / fall);
-        rate = -std::log(trials.growth(touch + 1));
+        rate = -trials.ln_growth(touch + 1);
         start = flat = touch + 1 + (ln_law(touch) - at_mode) / rate;
     }
     const double to_tail = flat + power, tail = std::exp(ln_start) / rate, whole_power = std::tgamma(1 + a);
 
     return by_rejection<double>(n, r, [=, a = a](int m, double* __restrict x) {
         constexpr double LEAST = 1e-35, LARGEST = INT32_MAX;
-        double u[2 * CANDIDATES], ln_share[CANDIDATES], ln_v[CANDIDATES], z[CANDIDATES], above[CANDIDATES];
+        double u[2 * CANDIDATES], ln_share[CANDIDATES], ln_v[CANDIDATES], z[CANDIDATES], above[CANDIDATES],
+            far[CANDIDATES];
         const std::int32_t status = uniform(stream, 2 * m, u);
         if (status < 0) return status;
         for (int i = 0; i < m; ++i) {
@@ -129,12 +136,13 @@ std::int32_t long_tail(StreamState* stream, std::int32_t n, std::int32_t* r, con
             x[i] = std::floor(area <= flat ? area : area <= to_tail ? 1 + z[i] : of_tail);
             const double of_power = (a - 1) / a * ln_share[i] - at_0;
             ln_v[i] += area <= flat ? 0 : area <= to_tail ? of_power : ln_start + ln_share[i];
-            z[i] = a + x[i], above[i] = 1 + x[i];
+            z[i] = a + x[i], above[i] = 1 + x[i], far[i] = x[i] + a / 2;
         }
         _juvdLGamma_50(m, z, z);
         _juvdLGamma_50(m, above, above);
+        Math<double>::ln(m, far, far);
         for (int i = 0; i < m; ++i) {
-            const double ln_ratio = z[i] - above[i] - x[i] * fall - at_mode;
+            const double ln_ratio = (x[i] < FAR ? z[i] - above[i] : (a - 1) * far[i]) - x[i] * fall - at_mode;
             x[i] = ln_v[i] <= ln_ratio ? std::min(x[i], LARGEST) : -1;
         }
         return status;
@@ -156,6 +164,9 @@ std::int32_t _zebiRngNegbinomial(std::int32_t, StreamState* stream, std::int32_t
     if (n <= 0) return ZEB_OK;
     const Trials trials{a, p};
     const double mean = a * trials.q / p;
+    // P(X <= x) <= (e x / mean)^a: beyond what results can be, every one is the largest.
+    if (!(mean <= INT32_MAX) && !(a * (std::log(a * trials.q / INT32_MAX) - 1 - std::log(p)) <= 40))
+        return std::fill_n(r, n, INT32_MAX), ZEB_OK;
     if (std::fma(a, trials.q, -trials.q) / p < 100)
         return p < 0.01 ? long_tail(stream, n, r, trials)
                         : by_inversion<4096>(stream, n, r, [=](int k) { return trials.growth(k); });
