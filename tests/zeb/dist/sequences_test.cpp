@@ -509,6 +509,14 @@ TYPED_TEST(Sequences, ReportsToTheCaller) {
         BOTH(Gamma)(0, stream, 1021, r, shape, 0, 1);
         BOTH(Beta)(0, stream, 1021, r, shape, 2, 0, 1);
     }
+    std::int32_t whole[1021];
+    const std::vector<double> means(1021, 0.05);
+    for (double mean : {0.5, 5., 50., 1e5})
+        for (int method : {ZEB_POISSON_EXACT, ZEB_POISSON_NORMAL}) _zebiRngPoisson(method, stream, 1021, whole, mean);
+    _zebiRngPoissonV(0, stream, 1021, whole, means.data());
+    for (auto [a, p] :
+         {std::pair{3., 0.3}, {50, 0.2}, {2e4, 0.2}, {2, 1e-3}, {0.3, 1e-3}, {1e-3, 1e-3}, {1e-3, 1e-300}})
+        _zebiRngNegbinomial(0, stream, 1021, whole, a, p);
     EXPECT_THAT(r, testing::Each(testing::Truly([](TypeParam x) { return std::isfinite(x); })));
     EXPECT_EQ(reports, 0);
     EXPECT_EQ(errno, 0);

@@ -116,7 +116,7 @@ std::int32_t long_tail(StreamState* stream, std::int32_t n, std::int32_t* r, con
     const double to_tail = flat + power, tail = std::exp(ln_start) / rate, whole_power = std::tgamma(1 + a);
 
     return by_rejection<double>(n, r, [=, a = a](int m, double* __restrict x) {
-        constexpr double LEAST = 1e-35, LARGEST = INT32_MAX;
+        constexpr double LEAST = 1e-35, LARGEST = INT32_MAX, NO_UNDERFLOW = -700;
         double u[2 * CANDIDATES], ln_share[CANDIDATES], ln_v[CANDIDATES], z[CANDIDATES], above[CANDIDATES],
             far[CANDIDATES];
         const std::int32_t status = uniform(stream, 2 * m, u);
@@ -129,7 +129,7 @@ std::int32_t long_tail(StreamState* stream, std::int32_t n, std::int32_t* r, con
         }
         Math<double>::ln(m, ln_share, ln_share);
         Math<double>::ln(m, ln_v, ln_v);
-        for (int i = 0; i < m; ++i) z[i] = u[2 * i] <= to_tail ? ln_share[i] / a : 0;
+        for (int i = 0; i < m; ++i) z[i] = u[2 * i] <= to_tail ? at_least(NO_UNDERFLOW, ln_share[i] / a) : 0;
         Math<double>::exp(m, z, z);
         for (int i = 0; i < m; ++i) {
             const double area = u[2 * i], of_tail = start - ln_share[i] / rate;
