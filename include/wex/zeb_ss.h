@@ -247,8 +247,12 @@ ZEB_SS_COMPUTE(MahDistance)
    tells of it. They are not-a-numbers with the sign bit and the first bit of the fraction set; the last draws take
    their places in the data, unless the function fails. IMPUTE.
 
-   ZEB_SS_IMPUTATION_FACTORS_FAILED: missing values that follow from others exactly. ZEB_SS_POSTERIOR_FACTORS_FAILED:
-   too few observations, or variables that follow from each other, and no prior. */
+   The first three of MISSING_PARAMS may be 0, which stands for 50, 30 and 0.001. A MISSING_START that is no estimate by
+   its size, and a MISSING_PRIOR that is too short, are ignored.
+
+   ZEB_SS_IMPUTATION_FACTORS_FAILED: missing values that follow from others exactly, or data that are not finite.
+   ZEB_SS_POSTERIOR_FACTORS_FAILED: too few observations, or variables that are constant or follow from each other, and
+   no prior. */
 ZEB_SS_COMPUTE(MissingValues)
 #undef ZEB_SS_COMPUTE
 

@@ -24,6 +24,9 @@ double dot(const double* a, const double* b, i64 n) {
 }
 
 class Conditional {
+    // Stands for the variance of constants.
+    static constexpr double LEAST_VARIANCE = std::numeric_limits<double>::min();
+
     const NormalLaw& law;
     const i64 p = law.p;
     wex::Scratch<double> inverse{p, p};  // K, both triangles
@@ -51,7 +54,7 @@ class Conditional {
         // So much more variance makes any covariance matrix invertible, and changes nothing else.
         constexpr double MORE = 1e-12;
         std::copy_n(law.covariance.data(), p * p, inverse.data());
-        for (i64 j = 0; j < p; ++j) inverse[j * p + j] *= 1 + MORE;
+        for (i64 j = 0; j < p; ++j) inverse[j * p + j] = std::max(inverse[j * p + j] * (1 + MORE), LEAST_VARIANCE);
         if (Matrices::potrf('L', p, inverse.data(), p) || Matrices::potri('L', p, inverse.data(), p))
             return ZEB_SS_IMPUTATION_FACTORS_FAILED;
         for (i64 i = 0; i < p; ++i)
@@ -73,11 +76,13 @@ class Conditional {
         }
     }
     i64 missing() const { return count; }
-    // Whether no missing value follows from the others.
+    // Whether no missing value follows from the others, or is that of a constant.
     bool is_definite() const {
         constexpr double LEAST = 1e-11;
-        return std::all_of(variable.data(), variable.data() + count,
-                           [&](i64 j) { return inverse[j * p + j] * law.covariance[j * p + j] < 1 / LEAST; });
+        return std::all_of(variable.data(), variable.data() + count, [&](i64 j) {
+            const double variance = law.covariance[j * p + j];
+            return variance >= LEAST_VARIANCE && inverse[j * p + j] * variance < 1 / LEAST;
+        });
     }
 
     // Fills in the expected values and, given as many normal numbers as values are missing, random ones.

@@ -241,8 +241,8 @@ template <class T> int missing_values(ZebSSTask* task, u64, u64 method, const Th
     if ((imputed || sizeof(T) == 8) && task->integer(IMPUTED_COUNT) != __int128(parameters.imputations) * missing)
         return ZEB_SS_BAD_IMPUTED_SIZE;
     const i64 estimate_count = task->has(MISSING_ESTIMATES) ? task->integer(MISSING_ESTIMATE_COUNT) : 0;
-    if (estimate_count && estimate_count != __int128(parameters.imputations) * parameters.steps * size)
-        return ZEB_SS_BAD_ESTIMATES_SIZE;
+    const __int128 wanted = __int128(parameters.imputations) * parameters.steps;
+    if (estimate_count && (estimate_count % size || estimate_count / size != wanted)) return ZEB_SS_BAD_ESTIMATES_SIZE;
     T* const estimates = estimate_count ? task->array<T>(MISSING_ESTIMATES) : nullptr;
 
     NormalDraws draws(p);
@@ -257,13 +257,18 @@ template <class T> int missing_values(ZebSSTask* task, u64, u64 method, const Th
         return ZEB_SS_NO_MEMORY;
 
     const T* const first = task->array<T>(MISSING_START);
+    int outcome = ZEB_SS_IMPUTATION_FACTORS_FAILED;
     if (first && task->integer(MISSING_START_COUNT) == size) {
         std::copy_n(first, p, law.mean.data());
         read_rows(first + p, p, law.covariance.data());
-    } else {
-        start(x, law);
+        outcome = estimate(complete, incomplete, parameters, law);
     }
-    if (const int status = estimate(complete, incomplete, parameters, law)) return status;
+    // Without a start, or with one that is no covariance matrix:
+    if (outcome == ZEB_SS_IMPUTATION_FACTORS_FAILED) {
+        start(x, law);
+        outcome = estimate(complete, incomplete, parameters, law);
+    }
+    if (outcome) return outcome;
     if (estimates) write_estimate(law, estimates);
 
     for (i64 i = 0; i < parameters.imputations; ++i) {

@@ -141,6 +141,66 @@ TYPED_TEST(Missing, Prior) {
     }
 }
 
+// An observation without any value tells nothing: the estimates follow what the ten others make known, exactly.
+TYPED_TEST(Missing, FewObservations) {
+    constexpr int N = 10, TIMES = 100'000;
+    std::vector<double> x = {3, 1, 0, 2, 5, 4, 1, 1, 4, 6, 2, 0, 7, 5, 3, 3, 6, 8, 4, 2};
+    const double means[] = {3.5, 3.2};
+    double covariance[3] = {};
+    const auto add = [&](double* sums, const auto* values, double share) {
+        const double a = values[0] - means[0], b = values[1] - means[1];
+        sums[0] += share * a * a, sums[1] += share * a * b, sums[2] += share * b * b;
+    };
+    for (int i = 0; i < N; ++i) add(covariance, &x[2 * i], 1.0 / (N - 1));
+    x.insert(x.end(), {MISSING, MISSING});
+    Imputation<TypeParam> imputation(2, x, 2, TIMES, 1);
+    ASSERT_EQ(imputation.run(), ZEB_SS_OK);
+
+    double of_means[3] = {}, of_values[3] = {};
+    for (int i = 0; i < TIMES; ++i) {
+        add(of_means, &imputation.estimates[5 * i], 1.0 / TIMES);
+        add(of_values, &imputation.imputed[2 * i], 1.0 / TIMES);
+    }
+    for (int k = 0; k < 3; ++k) {
+        EXPECT_NEAR(imputation.average(2 + k) / covariance[k], 1, 0.03) << k;
+        EXPECT_NEAR(of_means[k] / covariance[k], 1.0 / N, 0.05 / N) << k;
+        EXPECT_NEAR(of_values[k] / covariance[k], 1 + 1.0 / N, 0.05) << k;
+    }
+}
+
+// Wherever the first estimate starts, also from what is no covariance matrix, it comes to the same.
+TYPED_TEST(Missing, Starts) {
+    const Data data(500);
+    Imputation<TypeParam> expected(3, data.x, data.missing, 1, 1);
+    ASSERT_EQ(expected.run(), ZEB_SS_OK);
+    for (const std::vector<double>& start : {std::vector<double>{0, 1, 0, 1, 0, 0, 1, 0, 1},
+                                             {0, 1, 0, 0, 0, 0, 0, 0, 0},
+                                             {0, 1, 0, 1, 0, 0, 0, 0, 1},
+                                             {0, 1, 0, 1, 5, 0, 1, 0, 1},
+                                             {0, 1, 0, -1, 0, 0, 1, 0, 1}}) {
+        Imputation<TypeParam> imputation(3, data.x, data.missing, 1, 1);
+        imputation.data.integers(ZEB_SS_FIELD_MISSING_START_COUNT, {9});
+        imputation.data.numbers(ZEB_SS_FIELD_MISSING_START, start);
+        ASSERT_EQ(imputation.run(), ZEB_SS_OK) << testing::PrintToString(start);
+        EXPECT_THAT(imputation.estimates, testing::Pointwise(testing::FloatNear(0.02), expected.estimates));
+    }
+}
+
+// With a prior, a constant does no harm to the other variables.
+TYPED_TEST(Missing, Constant) {
+    std::vector<double> x;
+    const Data data(500);
+    for (std::size_t i = 0; i < data.x.size(); i += 3) x.insert(x.end(), {0.1, data.all[i], data.x[i + 1]});
+    const std::int64_t missing = std::ranges::count_if(x, [](double value) { return std::isnan(value); });
+    Imputation<TypeParam> without(3, x, missing), with(3, x, missing);
+    EXPECT_EQ(without.run(), ZEB_SS_POSTERIOR_FACTORS_FAILED);
+    with.data.integers(ZEB_SS_FIELD_MISSING_PRIOR_COUNT, {11});
+    with.data.numbers(ZEB_SS_FIELD_MISSING_PRIOR, {0, 0, 0, 0, 3, 1, 0, 0, 1, 0, 1});
+    ASSERT_EQ(with.run(), ZEB_SS_OK);
+    EXPECT_NEAR(with.average(0), 0.1, 0.01);
+    EXPECT_NEAR(with.average(2), 1, 0.15);
+}
+
 TYPED_TEST(Missing, Failures) {
     // One variable is twice the other, and both are missing together.
     Imputation<TypeParam> dependent(2, {1, 2, 3, 6, 5, 10, -1, -2, MISSING, MISSING}, 2, 1, 1);
@@ -150,6 +210,17 @@ TYPED_TEST(Missing, Failures) {
     EXPECT_TRUE(std::isnan(dependent.x()[8]));  // the data stay
     // Two observations cannot tell the covariance of three variables.
     EXPECT_EQ(Imputation<TypeParam>(3, {1, 2, 3, 6, 5, MISSING}, 1, 1, 50).run(), ZEB_SS_POSTERIOR_FACTORS_FAILED);
+    // The missing value is that of a constant.
+    Imputation<TypeParam> constant(1, {1, 1, 1, MISSING}, 1, 1, 1);
+    constant.data.integers(ZEB_SS_FIELD_MISSING_START_COUNT, {2});
+    constant.data.numbers(ZEB_SS_FIELD_MISSING_START, {1, 0});
+    EXPECT_EQ(constant.run(), ZEB_SS_IMPUTATION_FACTORS_FAILED);
+    // More estimates than any integer can count.
+    Imputation<TypeParam> endless(3, {1, 2, 3, 6, 5, MISSING}, 1);
+    const_cast<ZebSSTask&>(endless.data.record()).fields[ZEB_SS_FIELD_IMPUTED] = nullptr;
+    const_cast<ZebSSTask&>(endless.data.record()).fields[ZEB_SS_FIELD_IMPUTED_COUNT] = nullptr;
+    endless.data.numbers(ZEB_SS_FIELD_MISSING_PARAMS, {0, 9e18, 0, 9e18, 1});
+    EXPECT_EQ(endless.run(), sizeof(TypeParam) == 8 ? ZEB_SS_BAD_IMPUTED_SIZE : ZEB_SS_BAD_ESTIMATES_SIZE);
 }
 
 // Nothing is right at first. Each step mends what was reported.
