@@ -97,7 +97,7 @@ TEST(Laws, OfFloats) { expect_real_laws<float>(); }
 
 // Most of these numbers are too near 0 or 1 for cells.
 template <class T> void expect_tiny_shapes() {
-    for (auto [p, q] : {std::pair{0.03, 0.03}, {0.003, 0.003}, {0.01, 0.02}, {1e-15, 1e-15}}) {
+    for (auto [p, q] : {std::pair{0.03, 0.03}, {0.003, 0.003}, {0.01, 0.02}, {1e-15, 1e-15}, {3e-6, 0.96}}) {
         std::vector<T> r(N);
         ASSERT_EQ(BOTH(Beta)(0, Stream(ZEB_MT19937, {7}), N, r.data(), p, q, 0, 1), ZEB_OK);
         for (double x : {1e-35, 1e-10, 0.5}) {

@@ -167,9 +167,9 @@ std::int32_t _zebiRngNegbinomial(std::int32_t, StreamState* stream, std::int32_t
     // P(X <= x) <= (e x / mean)^a: beyond what results can be, every one is the largest.
     if (!(mean <= INT32_MAX) && !(a * (std::log(a * trials.q / INT32_MAX) - 1 - std::log(p)) <= 40))
         return std::fill_n(r, n, INT32_MAX), ZEB_OK;
-    if (std::fma(a, trials.q, -trials.q) / p < 100)
-        return p < 0.01 ? long_tail(stream, n, r, trials)
-                        : by_inversion<4096>(stream, n, r, [=](int k) { return trials.growth(k); });
+    if (!(std::fma(a, trials.q, -trials.q) / p >= 100))
+        return p < 0.01 && a > 0 ? long_tail(stream, n, r, trials)
+                                 : by_inversion<4096>(stream, n, r, [=](int k) { return trials.growth(k); });
     const bool coarse = a >= 10'000 || mean >= 30'000;  // for floats
     return (coarse ? by_sloping_hat<double> : by_sloping_hat<float>)(stream, n, r, trials);
 }

@@ -18,7 +18,7 @@ template <class T> std::int32_t large_mean(StreamState* stream, std::int32_t n, 
 }
 
 std::int32_t exact(StreamState* stream, std::int32_t n, std::int32_t* r, double mean) {
-    if (mean < 27) return by_inversion(stream, n, r, [=](int k) { return mean / k; });
+    if (!(mean >= 27)) return by_inversion(stream, n, r, [=](int k) { return mean / k; });
     if (mean < 30'000) return large_mean<float>(stream, n, r, mean);  // floats are too coarse above
     return large_mean<double>(stream, n, r, std::min(4e9, mean));     // from there on every result is the largest
 }
