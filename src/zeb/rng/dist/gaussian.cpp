@@ -1,21 +1,13 @@
 // Normal numbers by three methods: a pair of uniform numbers gives the radius and the angle of a point in the plane, of
 // which one coordinate or both become results, or one uniform number goes through the inverse error function.
-#include <numbers>
-
 #include "zeb/rng/dist/formula.hpp"
+#include "zeb/rng/dist/polar.hpp"
 #include "zeb/rng/stream/chunks.hpp"
 
 namespace zeb {
 namespace {
 
 constexpr int BLOCK = 512;
-template <class T> constexpr T TURN = 2 * std::numbers::pi_v<T>;
-
-// sqrt(-2 ln x)
-template <class T> void radius(int m, T* x) {
-    Math<T>::ln(m, x, x);
-    each(m, x, [](T l) { return std::sqrt(-(l + l)); });
-}
 
 template <class T> std::int32_t one_of_pair(StreamState* stream, std::int32_t n, T* r, T a, T sigma) {
     if (n <= 0) return ZEB_OK;
@@ -33,9 +25,8 @@ template <class T> void pairs(int m, T* x, T a, T sigma) {
         const int half = count / 2;
         if (half <= 0) return 0;  // which lets the compiler see that what follows is initialized
         T r[BLOCK], sine[BLOCK], cosine[BLOCK];
-        for (int i = 0; i < half; ++i) r[i] = z[2 * i], sine[i] = z[2 * i + 1] * TURN<T>;
-        radius(half, r);
-        Math<T>::sincos(half, sine, sine, cosine);
+        for (int i = 0; i < half; ++i) r[i] = z[2 * i], sine[i] = z[2 * i + 1];
+        polar(half, r, sine, cosine);
         for (int i = 0; i < half; ++i) {
             z[2 * i] = std::fma(r[i] * sine[i], sigma, a);
             z[2 * i + 1] = std::fma(r[i] * cosine[i], sigma, a);

@@ -37,7 +37,6 @@ template <class U = float, class T, class Middle, class LnRatio>
 std::int32_t by_hat(StreamState* stream, std::int32_t n, std::int32_t* r, const Law<T>& law, const Hat<T>& hat,
                     const Middle& middle, const LnRatio& ln_ratio) {
     return by_rejection<T>(n, r, [=](int m, T* __restrict x) {
-        constexpr T LARGEST = std::is_same_v<T, double> ? INT32_MAX : 0x7FFFFF80;
         T u[2 * CANDIDATES], v[CANDIDATES], height[CANDIDATES], d[CANDIDATES], ln[CANDIDATES];
         const std::int32_t status = uniform_as<U>(stream, 2 * m, u);
         if (status < 0) return status;
@@ -63,7 +62,7 @@ std::int32_t by_hat(StreamState* stream, std::int32_t n, std::int32_t* r, const 
         Math<T>::ln(m, height, height);
         for (int i = 0; i < m; ++i) {
             const T result = sign * (mode + d[i]) + first;
-            x[i] = height[i] <= ln[i] ? std::min(result, LARGEST) : T(-1);
+            x[i] = height[i] <= ln[i] ? std::min(result, LARGEST<T>) : T(-1);
         }
         return status;
     });

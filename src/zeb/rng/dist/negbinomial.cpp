@@ -61,8 +61,8 @@ template <class T> std::int32_t SlopingHat<T>::draw(StreamState* stream, std::in
     const Tail<T> first(middle, T(high_end), T(ln_right), T(height[3] * std::exp(ln_right * (high_end - 1 - right))));
     const Tail<T> second(first.end, T(low_end), T(ln_left), T(height[2] * std::exp(ln_left * (low_end - left))));
 
-    // With b = bottom / top, a share s of the slope's area lies between its end and where it is top sqrt(b^2 + (1 + 2
-    // b) s) high.
+    // Between the end of a slope and where it is top h high, h^2 = b^2 + (1 + 2 b) s, lies a share s of its area, where
+    // b = bottom / top.
     struct Place {
         T from, per_area, b, top, end, width;
         Place(const Slope& s, T from)
@@ -116,7 +116,7 @@ std::int32_t long_tail(StreamState* stream, std::int32_t n, std::int32_t* r, con
     const double to_tail = flat + power, tail = std::exp(ln_start) / rate, whole_power = std::tgamma(1 + a);
 
     return by_rejection<double>(n, r, [=, a = a](int m, double* __restrict x) {
-        constexpr double LEAST = 1e-35, LARGEST = INT32_MAX, NO_UNDERFLOW = -700;
+        constexpr double LEAST = 1e-35, NO_UNDERFLOW = -700;
         double u[2 * CANDIDATES], ln_share[CANDIDATES], ln_v[CANDIDATES], z[CANDIDATES], above[CANDIDATES],
             far[CANDIDATES];
         const std::int32_t status = uniform(stream, 2 * m, u);
@@ -143,7 +143,7 @@ std::int32_t long_tail(StreamState* stream, std::int32_t n, std::int32_t* r, con
         Math<double>::ln(m, far, far);
         for (int i = 0; i < m; ++i) {
             const double ln_ratio = (x[i] < FAR ? z[i] - above[i] : (a - 1) * far[i]) - x[i] * fall - at_mode;
-            x[i] = ln_v[i] <= ln_ratio ? std::min(x[i], LARGEST) : -1;
+            x[i] = ln_v[i] <= ln_ratio ? std::min(x[i], LARGEST<double>) : -1;
         }
         return status;
     });

@@ -14,10 +14,7 @@ namespace {
 constexpr int BLOCK = 1024;
 
 // Whole parts from 0 up. What isn't a number comes from an infinite mean.
-template <class T> std::int32_t whole(T x) {
-    constexpr T LARGEST = std::is_same_v<T, double> ? INT32_MAX : 0x7FFFFF80;
-    return std::int32_t(std::min(LARGEST, at_least(T(0), x)));
-}
+template <class T> std::int32_t whole(T x) { return std::int32_t(std::min(LARGEST<T>, at_least(T(0), x))); }
 
 double at(const Cubic& c, double t) { return std::fma(std::fma(std::fma(c[3], t, c[2]), t, c[1]), t, c[0]); }
 

@@ -33,6 +33,9 @@ template <class T, class Function> void each(int n, T* __restrict x, const Funct
 // The larger one; x when either is not a number.
 template <class T> T at_least(T bound, T x) { return bound > x ? bound : x; }
 
+// The largest whole result, or what a float can tell of it.
+template <class T> constexpr T LARGEST = sizeof(T) == 8 ? INT32_MAX : 0x7FFFFF80;
+
 // ---- Special cases ----
 
 // A uniform number can be 0. Its logarithm becomes that of the least positive number instead of being infinite...
