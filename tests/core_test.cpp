@@ -21,14 +21,6 @@ TEST(Core, MemoryIsAlignedAlsoWhenEmpty) {
     EXPECT_EQ(wex_serv_allocate(SIZE_MAX - 3, 128), nullptr);
 }
 
-TEST(Core, CopyRefusesWhatDoesNotFit) {
-    char to[4] = "abc";
-    EXPECT_NE(wex_serv_memcpy_s(to, 3, "xyz", 4), 0);
-    EXPECT_STREQ(to, "abc");
-    EXPECT_EQ(wex_serv_memcpy_s(to, 4, "xyz", 4), 0);
-    EXPECT_STREQ(to, "xyz");
-}
-
 TEST(Core, LockAdmitsOneThread) {
     std::uint32_t word = 0;
     long sum = 0;

@@ -1,5 +1,5 @@
-// The services of the machine that the library uses: memory, locks, messages, the environment, process exit and
-// threads. They live in a small library of their own, libwex_core, the only place that knows the platform.
+// The services of the machine that the library uses: memory, locks, messages, the environment and threads. They
+// live in a small library of their own, libwex_core, the only place that knows the platform.
 #pragma once
 #include <cstddef>
 #include <cstdint>
@@ -10,18 +10,12 @@
 WEX_SERVICE void* wex_serv_allocate(std::size_t bytes, std::size_t alignment);
 WEX_SERVICE void wex_serv_deallocate(void* block);
 
-// Copies `count` bytes if they fit into `size` bytes at `to`; returns 0, or a non-zero value when they do not fit.
-WEX_SERVICE int wex_serv_memcpy_s(void* to, std::size_t size, const void* from, std::size_t count);
-
 // A lock in a 32-bit word that starts as 0. Not recursive.
 WEX_SERVICE void wex_serv_lock(std::uint32_t* word);
 WEX_SERVICE void wex_serv_unlock(std::uint32_t* word);
 
 // Prints message `id`, filled with its arguments, on the standard error stream. `channel` is always 1.
 WEX_SERVICE void wex_serv_print(int channel, int id, int argument_count, ...);
-
-// Ends the process with this exit code.
-WEX_SERVICE [[noreturn]] void wex_serv_exit(int code);
 
 // Copies the value of an environment variable into `buffer`. Returns its length, or -1 when the variable is absent or
 // does not fit.

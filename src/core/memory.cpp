@@ -2,7 +2,6 @@
 #include <sys/mman.h>
 
 #include <cstdlib>
-#include <cstring>
 
 #include "core/core.h"
 
@@ -20,9 +19,3 @@ void* wex_serv_allocate(std::size_t bytes, std::size_t alignment) {
 }
 
 void wex_serv_deallocate(void* block) { std::free(block); }
-
-int wex_serv_memcpy_s(void* to, std::size_t size, const void* from, std::size_t count) {
-    if (count > size) return -1;
-    if (count) std::memcpy(to, from, count);
-    return 0;
-}

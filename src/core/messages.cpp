@@ -30,7 +30,6 @@ constexpr Message MESSAGES[] = {
     {751, "wex:   element %d: second argument %.17g\n"},
     {752, "wex:   element %d: first result %.17g\n"},
     {753, "wex:   element %d: second result %.17g\n"},
-    {760, "wex: no memory for the state of a thread\n"},
 };
 }  // namespace
 

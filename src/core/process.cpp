@@ -1,4 +1,4 @@
-// Locks, the environment and the end of the process.
+// Locks and the environment.
 #include <immintrin.h>
 
 #include <atomic>
@@ -24,5 +24,3 @@ int wex_serv_getenv(const char* name, char* buffer, int size) {
     std::memcpy(buffer, value, length + 1);
     return int(length);
 }
-
-void wex_serv_exit(int code) { std::exit(code); }

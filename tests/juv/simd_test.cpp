@@ -9,7 +9,7 @@
 #include <random>
 #include <vector>
 
-#include "juv/math/table.hpp"
+#include "juv/math/quad.hpp"
 #include "juv/simd/portable.hpp"
 #include "juv/simd/simd.hpp"
 

@@ -2,7 +2,7 @@
 #pragma once
 #include <cstdint>
 
-#include "juv/math/table.hpp"
+#include "juv/math/quad.hpp"
 
 namespace juv {
 

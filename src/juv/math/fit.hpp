@@ -8,7 +8,7 @@
 #pragma once
 #include <utility>
 
-#include "juv/math/table.hpp"
+#include "juv/math/quad.hpp"
 #include "juv/simd/simd.hpp"
 
 namespace juv {

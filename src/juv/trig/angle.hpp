@@ -13,7 +13,7 @@
 
 #include "frame/errors.hpp"
 #include "juv/math/digits.hpp"
-#include "juv/math/table.hpp"
+#include "juv/math/quad.hpp"
 #include "juv/math/two_part.hpp"
 
 namespace juv {

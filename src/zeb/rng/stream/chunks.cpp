@@ -93,9 +93,9 @@ std::int32_t copy(StreamState& target, const StreamChunk& chunk) {
     GlobRODataTableEntry* shared;
     if (!__zebFindGlobRODataTableEntry(&shared, chunk.Key))
         return add(target, chunk.Id, chunk.Key, chunk.Data, chunk.Size, [](auto&) { return true; });
-    void* data = wex::allocate<char>(chunk.Size);
+    char* data = wex::allocate<char>(chunk.Size);
     if (!data) return ZEB_NO_MEMORY;
-    wex_serv_memcpy_s(data, chunk.Size, chunk.Data, chunk.Size);
+    std::copy_n(static_cast<const char*>(chunk.Data), chunk.Size, data);
     return adopt_chunk(target, chunk.Id, chunk.Key, data, chunk.Size);
 }
 

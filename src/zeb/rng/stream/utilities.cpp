@@ -7,7 +7,7 @@
 #include <cmath>
 #include <cstdint>
 
-#include "juv/math/table.hpp"
+#include "common/table.hpp"
 
 namespace {
 
@@ -17,9 +17,9 @@ struct Log {
     double reciprocal, hi, lo;
 };
 
-constexpr auto LOGS = juv::table<Log, 65>([](int j) {
+constexpr auto LOGS = wex::table<Log, 65>([](int j) {
     const double reciprocal = int(0x1p12 * 64 / (64 + j) + 0.5) * 0x1p-12;
-    const juv::quad log = -juv::ln_quad(reciprocal);
+    const wex::quad log = -wex::ln_quad(reciprocal);
     const double hi = double((long long)(log * 0x1p43)) * 0x1p-43;
     return Log{reciprocal, hi, double(log - hi)};
 });

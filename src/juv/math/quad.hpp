@@ -1,15 +1,15 @@
-// Tables that the compiler computes from their definitions, in 113-bit arithmetic:
+// Functions in 113-bit arithmetic, for the constants and tables that the compiler computes:
 //
 //   constexpr auto EXP2 = table<double, 16>([](int j) { return exp2_quad(j, 16); });       2^(j/16)
 #pragma once
-#include <array>
-#include <cstddef>
 #include <limits>
 #include <numbers>
 
+#include "common/table.hpp"
+
 namespace juv {
 
-using quad = __float128;
+using wex::ln_quad, wex::quad, wex::table;
 
 inline constexpr quad PI = std::numbers::pi_v<quad>;
 
@@ -35,16 +35,6 @@ constexpr quad exp2_quad(int j, int n) {
     return product;
 }
 
-// ln x for x between about 1/2 and 2, as 2 artanh((x - 1) / (x + 1)).
-constexpr quad ln_quad(quad x) {
-    quad t = (x - 1) / (x + 1), power = t, sum = 0;
-    for (int k = 1; k < 80; k += 2) {
-        sum += power / k;
-        power *= t * t;
-    }
-    return 2 * sum;
-}
-
 // tanh(r) / r for square = r^2, |r| < 11. A negative square is that of an imaginary r: then it is tan|r| / |r|, |r|
 // < 1.55.
 constexpr quad tangent_ratio(quad square) {
@@ -58,12 +48,6 @@ template <class T> constexpr bool almost_number(quad x) {
     constexpr quad UNIT = std::numeric_limits<T>::epsilon(), LIMIT = sizeof(T) == 8 ? 0x1p-10 : 0x1p-9;
     const quad off = (x / T(x) - 1) / UNIT;
     return -LIMIT < off && off < LIMIT;
-}
-
-template <class T, std::size_t N, class F> constexpr std::array<T, N> table(F f) {
-    std::array<T, N> t{};
-    for (std::size_t j = 0; j < N; ++j) t[j] = T(f(int(j)));
-    return t;
 }
 
 }  // namespace juv
