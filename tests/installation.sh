@@ -1,0 +1,44 @@
+#!/usr/bin/env bash
+# Installs the library as a user does and uses it from C, with and without CMake. The loader must take the build for
+# 512-bit vectors where the processor has them, and else the other one.
+set -euo pipefail
+cd "$(dirname "$0")/.."
+place=$(mktemp -d)
+trap 'rm -rf "$place"' EXIT
+scripts/install "$place/installed" >/dev/null
+
+cat >"$place/program.c" <<'END'
+#include <wex/juv.h>
+int main(void) {
+    double x = 0, y = 0;
+    _juvdExp(1, &x, &y);
+    return y != 1;
+}
+END
+cat >"$place/CMakeLists.txt" <<'END'
+cmake_minimum_required(VERSION 3.25)
+project(program C)
+find_package(wex REQUIRED)
+add_executable(by_cmake program.c)
+target_link_libraries(by_cmake PRIVATE wex::wex)
+END
+cmake -S "$place" -B "$place" -DCMAKE_PREFIX_PATH="$place/installed" >/dev/null
+cmake --build "$place" >/dev/null
+libraries=$place/installed/lib
+cc "$place/program.c" -I"$place/installed/include" -L"$libraries" -lwex_juv_avx512_fyx -Wl,-rpath,"$libraries" \
+    -o "$place/by_hand"
+
+# The library that a program gets, and whether the program works with it.
+check() {
+    local found
+    found=$(ldd "$1" | sed -nE 's/.*juv_avx512_fyx.so => (.*) \(.*/\1/p')
+    [ "$found" = "$2" ] && "$1" && return
+    echo "$1 fails, or has '$found' instead of '$2'." >&2
+    exit 1
+}
+for program in "$place/by_cmake" "$place/by_hand"; do
+    if grep -q avx512vl /proc/cpuinfo; then
+        check "$program" "$libraries/glibc-hwcaps/x86-64-v4/libwex_juv_avx512_fyx.so"
+    fi
+    GLIBC_TUNABLES=glibc.cpu.hwcaps=-AVX512F check "$program" "$libraries/libwex_juv_avx512_fyx.so"
+done
