@@ -72,6 +72,7 @@ static const bench::Register packing([] {
 
 // A short call: what a call costs.
 static const bench::Register short_calls([] {
+    bench::add<double>("dExp of 1", _juvdExp, {1, 100}, 1);
     bench::add<double>("dAdd of 8", _juvdAdd, {1, 100}, 8);
     bench::add<double>("dDiv of 8", _juvdDiv, {1, 100}, 8);
     bench::add<JuvComplexDouble>("zMul of 8", _juvzMul, {1, 100}, 8);

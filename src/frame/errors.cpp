@@ -29,51 +29,59 @@ template <class T> std::int32_t index_in_vector(std::int32_t index, const T* a) 
     return std::int32_t(index + bytes / std::intptr_t(sizeof(T)));
 }
 
-// Prints the report of one element. Whether a function has one or two arguments and results is read off the values: a
-// function with one passes it twice.
-void print(const JuvErrorContext& c) {
+// Prints the report of one element, with the arguments and results that the function has.
+void print(const JuvErrorContext& c, bool two_arguments, bool two_results) {
     wex_serv_print(1, 736 + c.status, 1, c.name);
-    const bool one_argument = c.arg2 == c.arg1 || c.arg2 == 0, one_result = c.res2 == c.res1 || c.res2 == 0;
-    int id = one_argument ? one_result ? 742 : 744 : one_result ? 747 : 750;
+    int id = two_arguments ? two_results ? 750 : 747 : two_results ? 744 : 742;
     auto value = [&](double x) { wex_serv_print(1, id++, 2, c.index, x); };
     value(c.arg1);
-    if (!one_argument) value(c.arg2);
+    if (two_arguments) value(c.arg2);
     value(c.res1);
-    if (!one_result) value(c.res2);
+    if (two_results) value(c.res2);
+}
+
+bool has_callback() { return thread_state.callback && _juvGetMode() & CALLBACK_BITS; }
+
+void set_errno(Status status) {
+    if (_juvGetMode() & JUV_ERRMODE_ERRNO) errno = status == Status::domain ? EDOM : ERANGE;
 }
 
 }  // namespace
 
-template <class A, class R>
-void error_handler(Status status, std::int32_t index, const A* a, const A* b, R* r, R* r2, const char* name) {
-    thread_state.status = std::int32_t(status);
-    if ((_juvGetMode() & ERROR_MODE) == JUV_ERRMODE_IGNORE) return;
-    auto set_errno = [=] {
-        if (_juvGetMode() & JUV_ERRMODE_ERRNO) errno = status == Status::domain ? EDOM : ERANGE;
-    };
-    if (!thread_state.callback && !(_juvGetMode() & JUV_ERRMODE_STDERR)) return set_errno();  // nobody asks for more
+bool is_heard() { return has_callback() || _juvGetMode() & JUV_ERRMODE_STDERR; }
 
+void remember(Status status) {
+    thread_state.status = std::int32_t(status);
+    set_errno(status);
+}
+
+template <class A, class R>
+void report(Status status, std::int32_t index, const A* a, const A* b, R* r, R* r2, const char* name) {
+    thread_state.status = std::int32_t(status);
+
+    // The second argument and result of a function that has one are its only ones.
+    const A& second_argument = b ? b[index] : a[index];
+    R& second_result = r2 ? r2[index] : r[index];
     JuvErrorContext c{};
     c.status = std::int32_t(status);
     c.index = index_in_vector(index, a);
     c.name_len = std::int32_t(std::strlen(name));
     std::copy_n(name, c.name_len, c.name);
     put(a[index], c.arg1, c.arg1_im);
-    put(b[index], c.arg2, c.arg2_im);
+    put(second_argument, c.arg2, c.arg2_im);
     put(r[index], c.res1, c.res1_im);
-    put(r2[index], c.res2, c.res2_im);
+    put(second_result, c.res2, c.res2_im);
 
     // The callback may change the mode: what follows it reads the mode again.
-    if ((_juvGetMode() & CALLBACK_BITS) && thread_state.callback && thread_state.callback(&c)) return;
-    set_errno();
-    if (_juvGetMode() & JUV_ERRMODE_STDERR) print(c);
+    if (has_callback() && thread_state.callback(&c)) return;
+    set_errno(status);
+    if (_juvGetMode() & JUV_ERRMODE_STDERR) print(c, b, r2);
 
-    take(r2[index], c.res2, c.res2_im);
+    take(second_result, c.res2, c.res2_im);
     take(r[index], c.res1, c.res1_im);
 }
 
-#define JUV_INSTANTIATE(A, R) \
-    template void error_handler(Status, std::int32_t, const A*, const A*, R*, R*, const char*);
+#define JUV_INSTANTIATE(A, R) template void report(Status, std::int32_t, const A*, const A*, R*, R*, const char*);
 #define JUV_INSTANTIATE_ALL(T, C) \
     JUV_INSTANTIATE(T, T) JUV_INSTANTIATE(C, C) JUV_INSTANTIATE(C, T) JUV_INSTANTIATE(T, C)
 JUV_INSTANTIATE_ALL(float, std::complex<float>)

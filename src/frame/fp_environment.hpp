@@ -2,9 +2,10 @@
 // the thread's mode asks for it. The caller's settings and flags come back at the end.
 #pragma once
 #include <fpu_control.h>
-#include <xmmintrin.h>
+#include <immintrin.h>
 
 #include <complex>
+#include <limits>
 
 #include "frame/state.hpp"
 
@@ -26,11 +27,32 @@ class FpEnvironment {
     static constexpr unsigned FLUSH = 0x8040;             // results and arguments
     static constexpr unsigned SETTINGS = FLUSH | 0x6000;  // and the direction of rounding
 
-    const unsigned callers = _mm_getcsr();
-    const bool changed;
+    unsigned callers = 0;
+    bool changed = false;
+
+    // Whether the processor rounds to nearest and keeps subnormals, as it mostly does. Reading its settings takes
+    // longer than a dozen elements: the flags beside them have to wait for all arithmetic before. These operations show
+    // the settings at once, and leave the flags alone. Other processors have no such addition.
+    static bool is_ordinary() {
+#ifdef __AVX512F__
+        constexpr float LEAST = std::numeric_limits<float>::denorm_min();
+        __m128 x{0, 0.25, 0.75, 0}, least{LEAST};
+        asm volatile("" : "+x"(x), "+x"(least));  // lest the compiler computes with them
+        x = _mm_round_ps(x, _MM_FROUND_CUR_DIRECTION | _MM_FROUND_NO_EXC);
+        x = _mm_add_round_ss(x, least, _MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC);
+        const __m128i difference = _mm_castps_si128(x) ^ _mm_castps_si128(__m128{LEAST, 0, 1, 0});
+        return _mm_testz_si128(difference, difference);
+#else
+        return false;
+#endif
+    }
 
   protected:
-    explicit FpEnvironment(bool flush) : changed((callers & SETTINGS) != (flush ? FLUSH : 0)) {
+    explicit FpEnvironment(bool flush) {
+        if (!flush && is_ordinary()) [[likely]]
+            return;
+        callers = _mm_getcsr();
+        changed = (callers & SETTINGS) != (flush ? FLUSH : 0);
         if (changed) _mm_setcsr((callers & ~SETTINGS) | (flush ? FLUSH : 0));
     }
 

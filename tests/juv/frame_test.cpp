@@ -5,6 +5,7 @@
 #include <wex/juv.h>
 #include <xmmintrin.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cmath>
 #include <cstdlib>
@@ -114,6 +115,61 @@ TEST_F(Errors, ModeChoosesWhatHappens) {
     }
 }
 
+// Whether somebody hears of each element or not, the last one's status and errno stay.
+TEST_F(Errors, LastFailureStays) {
+    const double arguments[] = {-1, 0, 1, 2};  // outside the domain, infinite, and two ordinary ones
+    for (auto callback : {JuvErrorCallBack(nullptr), JuvErrorCallBack([](JuvErrorContext*) { return 0; })}) {
+        _juvSetErrorCallBack(callback);
+        for (int last : {0, 1}) {
+            for (int place : {5, 20, 39}) {  // two in one pass, and one in the rest
+                std::ranges::fill(a, 2);
+                a[3] = arguments[1 - last], a[place] = arguments[last];
+                _juvdLn(40, a.data(), r.data());
+                EXPECT_EQ(_juvGetErrStatus(), last + 1);
+                EXPECT_EQ(errno, last ? ERANGE : EDOM);
+            }
+        }
+    }
+}
+
+TEST_F(Errors, MessagesNameWhatTheFunctionHas) {
+    struct Case {
+        void (*call)(const double*, const double*, double*, double*);
+        double x, y;
+        const char* text;
+    };
+    const Case CASES[] = {
+        {[](auto x, auto, auto r, auto) { _juvdLn(1, x, r); }, -1, 0,
+         "wex: vdLn: argument outside the function's domain\n"
+         "wex:   element 0: argument -1\n"
+         "wex:   element 0: result nan\n"},
+        {[](auto x, auto y, auto r, auto) { _juvdDiv(1, x, y, r); }, 6, 0,
+         "wex: vdDiv: singularity, the result is infinite\n"
+         "wex:   element 0: first argument 6\n"
+         "wex:   element 0: second argument 0\n"
+         "wex:   element 0: result inf\n"},
+        {[](auto x, auto, auto r, auto) { _juvdDiv(1, x, x, r); }, 0, 0,  // one array for both
+         "wex: vdDiv: singularity, the result is infinite\n"
+         "wex:   element 0: first argument 0\n"
+         "wex:   element 0: second argument 0\n"
+         "wex:   element 0: result nan\n"},
+        {[](auto x, auto, auto r, auto r2) { _juvdSinCos(1, x, r, r2); }, INFINITY, 0,
+         "wex: vdSinCos: argument outside the function's domain\n"
+         "wex:   element 0: argument inf\n"
+         "wex:   element 0: first result nan\n"
+         "wex:   element 0: second result nan\n"},
+    };
+    _juvSetMode(JUV_ERRMODE_STDERR);
+    for (const Case& c : CASES) {
+        double result, result2;
+        testing::internal::CaptureStderr();
+        c.call(&c.x, &c.y, &result, &result2);
+        std::string printed = testing::internal::GetCapturedStderr();
+        for (std::size_t i; (i = printed.find("-nan")) != printed.npos;) printed.erase(i, 1);  // any NaN does
+        EXPECT_EQ(printed, c.text);
+    }
+}
+
 TEST_F(Errors, SettingACallbackSwitchesItsModeBit) {
     auto callback = [](JuvErrorContext*) { return 0; };
     _juvSetMode(JUV_ERRMODE_ERRNO);
@@ -123,17 +179,46 @@ TEST_F(Errors, SettingACallbackSwitchesItsModeBit) {
     EXPECT_EQ(_juvGetMode() & 0xFF00, 0x200u);
 }
 
-TEST(Settings, ComeBackAfterACall) {
+// Every direction of rounding and way of flushing that a caller may have, with or without traps for every flag.
+TEST(Settings, AreTheModesDuringACallAndTheCallersAfterIt) {
+    constexpr unsigned FLUSH = 0x8040, TRAPS_OFF = 0x1F80;
+    const unsigned callers = _mm_getcsr();
+    const double tiny = 1e-310, third = 3, whole = 4;
+    for (std::uint32_t mode : {JUV_FLUSH_DENORMALS_OFF, JUV_FLUSH_DENORMALS_ON}) {
+        _juvSetMode(mode);
+        for (unsigned settings : {0x0000, 0x2000, 0x4000, 0x6000}) {
+            for (unsigned flush : {0x0000u, 0x0040u, 0x8000u, FLUSH}) {
+                double kept, rounded, exact;
+                _mm_setcsr(TRAPS_OFF | settings | flush);
+                _juvdAbs(1, &tiny, &kept);
+                _juvdInv(1, &third, &rounded);
+                _mm_setcsr(settings | flush);
+                _juvdSqr(1, &whole, &exact);
+                const unsigned after = _mm_getcsr();
+                _mm_setcsr(callers);
+                EXPECT_EQ(after, settings | flush);
+                EXPECT_EQ(kept, mode == JUV_FLUSH_DENORMALS_ON ? 0 : tiny) << settings << " " << flush;
+                EXPECT_EQ(rounded, 1 / third) << settings << " " << flush;
+                EXPECT_EQ(exact, 16);
+            }
+        }
+    }
+    _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
+}
+
+TEST(Settings, FlagsStayUnlessSettingsCameBack) {
     const unsigned callers = _mm_getcsr();
     const double third = 3;
     double r;
-    _mm_setcsr((callers & ~0x3Fu) | 0x6000);  // round towards zero, no flags
-    const unsigned before = _mm_getcsr();
-    _juvdInv(1, &third, &r);
-    const unsigned after = _mm_getcsr();
-    _mm_setcsr(callers);
-    EXPECT_EQ(after, before);
-    EXPECT_EQ(r, 1 / third);
+    auto flags_after_division = [&](unsigned settings) {
+        _mm_setcsr(0x1F80 | settings);
+        _juvdInv(1, &third, &r);
+        const unsigned after = _mm_getcsr();
+        _mm_setcsr(callers);
+        return after & 0x3F;
+    };
+    EXPECT_EQ(flags_after_division(0), 0x20u);  // inexact
+    EXPECT_EQ(flags_after_division(0x6000), 0u);
 }
 
 TEST(Settings, FlushingFollowsTheMode) {

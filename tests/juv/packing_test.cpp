@@ -1,5 +1,6 @@
 // Packing and unpacking, in all types and both integer widths.
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 #include <wex/juv.h>
 
 #include <algorithm>
@@ -38,6 +39,19 @@ using Types = testing::Types<float, double, JuvComplexFloat, JuvComplexDouble>;
 TYPED_TEST_SUITE(Packing, Types);
 
 TYPED_TEST(Packing, Strides) {
+    for (int n : {1, 3, 4, 5, 8, 41}) {
+        for (int stride : {1, 2, -1}) {
+            std::vector<TypeParam> packed(n + 1, TypeParam(-1)), unpacked(this->N, TypeParam(-1));
+            this->pack_stride(n, &this->a[100], stride, packed.data());
+            this->unpack_stride(n, packed.data(), &unpacked[100], stride);
+            for (int i = 0; i < n; ++i) {
+                ASSERT_EQ(packed[i], this->a[100 + i * stride]) << n << " by " << stride;
+                ASSERT_EQ(unpacked[100 + i * stride], packed[i]) << n << " by " << stride;
+            }
+            EXPECT_EQ(packed[n], TypeParam(-1));
+            EXPECT_EQ(std::count(unpacked.begin(), unpacked.end(), TypeParam(-1)), this->N - n);
+        }
+    }
     auto &a = this->a, &y = this->y;
     this->pack_stride(333, a.data(), 3, y.data());
     EXPECT_TRUE(y[0] == a[0] && y[332] == a[996] && y[333] == TypeParam(-1));
@@ -62,6 +76,26 @@ TYPED_TEST(Packing, MasksAreInverse) {
     std::vector<TypeParam> back(this->N, TypeParam(-2));
     this->unpack_mask(this->N, y.data(), back.data(), mask.data());
     for (int i = 0; i < this->N; ++i) ASSERT_EQ(back[i], mask[i] ? a[i] : TypeParam(-2)) << i;
+}
+
+// Between two pages that nobody may read.
+template <class T> struct GuardedPage {
+    static constexpr std::size_t PAGE = 4096, COUNT = PAGE / sizeof(T);
+    void* const pages = mmap(nullptr, 3 * PAGE, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    T* const elements = reinterpret_cast<T*>(static_cast<char*>(pages) + PAGE);
+    GuardedPage() { mprotect(elements, PAGE, PROT_READ | PROT_WRITE); }
+    ~GuardedPage() { munmap(pages, 3 * PAGE); }
+};
+
+TYPED_TEST(Packing, ElementsOutsideTheMaskAreNeverRead) {
+    const GuardedPage<TypeParam> page;
+    const int count = page.COUNT, beyond = 21, n = beyond + count + beyond;
+    std::vector<std::int32_t> mask(n);
+    for (int i = 0; i < count; ++i) page.elements[i] = TypeParam(i), mask[beyond + i] = 1;
+    std::vector<TypeParam> y(count + 1, TypeParam(-1));
+    this->pack_mask(n, page.elements - beyond, mask.data(), y.data());
+    for (int i = 0; i < count; ++i) ASSERT_EQ(y[i], TypeParam(i));
+    EXPECT_EQ(y[count], TypeParam(-1));
 }
 
 TYPED_TEST(Packing, Indices) {
