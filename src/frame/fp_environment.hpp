@@ -21,7 +21,9 @@ template <class T> T flushed(T x) {
 template <class T> std::complex<T> flushed(std::complex<T> x) { return {flushed(x.real()), flushed(x.imag())}; }
 
 // Whether the thread's mode asks for flushing.
-inline bool flushes_subnormals() { return (current_mode() & DENORMALS) == JUV_FLUSH_DENORMALS_ON; }
+inline bool flushes_subnormals() {
+    return __builtin_expect((current_mode() & DENORMALS) == JUV_FLUSH_DENORMALS_ON, false);
+}
 
 class FpEnvironment {
     static constexpr unsigned FLUSH = 0x8040;             // results and arguments

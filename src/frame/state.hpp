@@ -31,6 +31,10 @@ constexpr std::uint32_t with_groups(std::uint32_t mode, std::uint32_t wanted) {
 }
 
 // _juvGetMode without a call once the thread has its mode.
-inline std::uint32_t current_mode() { return thread_state.mode ? thread_state.mode : _juvGetMode(); }
+inline std::uint32_t current_mode() {
+    if (!thread_state.mode) [[unlikely]]
+        return _juvGetMode();
+    return thread_state.mode;
+}
 
 }  // namespace juv
