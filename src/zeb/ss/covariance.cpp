@@ -99,9 +99,9 @@ template <class T> int invert(i64 p, T* elements) {
     return ZEB_SS_OK;
 }
 
-#define INSTANTIATE(T)                  \
-    template int whiten(i64, T*);       \
-    template i64 rank(i64, const T*);   \
+#define INSTANTIATE(T)                \
+    template int whiten(i64, T*);     \
+    template i64 rank(i64, const T*); \
     template int invert(i64, T*);
 INSTANTIATE(double)
 INSTANTIATE(float)

@@ -1,12 +1,9 @@
 // Covariance matrices as measures of distance, for all methods that need them. They are full, p x p.
 #pragma once
-#include <atomic>
 #include <cstdint>
 #include <limits>
 
-#include "common/threads.hpp"
 #include "zeb/ss/matrices.hpp"
-#include "zeb/ss/task.hpp"
 
 namespace ss {
 
@@ -31,25 +28,19 @@ int distances(const Observations<T>& x, const T* centre, const Transform& transf
     const i64 threads = x.n * p < 10000 ? 1 : wex::thread_count(services, blocks);
     const wex::Scratch<T> rooms(threads, 2 * BLOCK * p);
     if (!rooms) return ZEB_SS_NO_MEMORY;
-    const Eigen::Map<const Matrix<T>, 0, Eigen::Stride<Eigen::Dynamic, Eigen::Dynamic>> observations(
-        x.x, x.n, p, {x.apart, x.next});
+    const Eigen::Map<const Matrix<T>, 0, Eigen::Stride<Eigen::Dynamic, Eigen::Dynamic>> observations(x.x, x.n, p,
+                                                                                                     {x.apart, x.next});
     const Eigen::Map<const Vector<T>> middle(centre, p);
 
-    std::atomic<int> status = ZEB_SS_OK;
-    wex::for_each_item(services, blocks, threads, [&](i64 block, i64 worker) {
+    return for_each_product(services, blocks, threads, [&](i64 block, i64 worker) {
         const i64 first = block * BLOCK, count = std::min(BLOCK, x.n - first);
         T* const room = &rooms[worker * 2 * BLOCK * p];
         MatrixView<T> differences(room, count, p), products(room + BLOCK * p, count, p);
-        const int failure = status_of([&] {
-            differences = observations.middleRows(first, count).rowwise() - middle.transpose();
-            products.noalias() = differences * transform;
-            return ZEB_SS_OK;
-        });
-        if (failure) status = failure;
+        differences = observations.middleRows(first, count).rowwise() - middle.transpose();
+        products.noalias() = differences * transform;
         const Eigen::Array<T, Eigen::Dynamic, 1> lengths = products.rowwise().norm();
         VectorView<T>(result + first, count) = lengths.isNaN().select(std::numeric_limits<T>::infinity(), lengths);
     });
-    return status;
 }
 
 }  // namespace ss

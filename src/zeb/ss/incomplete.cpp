@@ -19,6 +19,8 @@ class Conditional {
 
     const NormalLaw& law;
     const i64 p = law.p;
+    // The part of a variance that can be rounding.
+    const double rounding = 4 * double(p) * std::numeric_limits<double>::epsilon();
     const Eigen::Map<const Vector<double>> mean{law.mean.data(), p};
     Matrix<double> inverse;  // K
     // Of the pattern: the missing variables, and an upper triangular root of their covariance.
@@ -52,9 +54,8 @@ class Conditional {
 
     int invert() {
         // So much more variance makes any covariance matrix invertible, and changes nothing else.
-        constexpr double MORE = 1e-12;
         inverse = Eigen::Map<const Matrix<double>>(law.covariance.data(), p, p);
-        inverse.diagonal() = (inverse.diagonal() * (1 + MORE)).cwiseMax(LEAST_VARIANCE);
+        inverse.diagonal() = (inverse.diagonal() * (1 + rounding)).cwiseMax(LEAST_VARIANCE);
         if (ss::invert(p, inverse.data())) return ZEB_SS_IMPUTATION_FACTORS_FAILED;
         for (i64 i = 0; i < p; ++i)
             for (i64 j = 0; j < i; ++j) inverse(i, j) = inverse(j, i);
@@ -77,10 +78,9 @@ class Conditional {
     i64 missing() const { return count; }
     // Whether no missing value follows from the others, or is that of a constant.
     bool is_definite() const {
-        constexpr double LEAST = 1e-11;
         return std::all_of(variable.begin(), variable.begin() + count, [&](i64 j) {
             const double variance = law.covariance[j * p + j];
-            return variance >= LEAST_VARIANCE && inverse(j, j) * variance < 1 / LEAST;
+            return variance >= LEAST_VARIANCE && inverse(j, j) * variance * 10 * rounding < 1;
         });
     }
 

@@ -1,7 +1,13 @@
-// Linear algebra by Eigen, which allocates as it goes and throws when it cannot: see status_of in task.hpp.
+// Linear algebra by Eigen, which allocates as it goes, and throws when it cannot: the entries of the methods turn that
+// into a status.
 #pragma once
 #include <Eigen/Cholesky>
 #include <Eigen/Eigenvalues>
+#include <atomic>
+#include <cstdint>
+
+#include "common/threads.hpp"
+#include "zeb/ss/task.hpp"
 
 namespace ss {
 
@@ -16,6 +22,17 @@ template <class T> using VectorView = Eigen::Map<Vector<T>>;
 template <class T> bool factorise(Eigen::Ref<Matrix<T>> matrix) {
     const Eigen::LLT<Eigen::Ref<Matrix<T>>> factor(matrix);
     return factor.info() == Eigen::Success && matrix(matrix.rows() - 1, matrix.cols() - 1) > 0;
+}
+
+// wex::for_each_item for work with matrices, whose exceptions must not leave a thread. Returns a ZebSSStatus.
+template <class Work>
+int for_each_product(const ThreadServices* services, std::int64_t items, std::int64_t threads, const Work& work) {
+    std::atomic<int> status = ZEB_SS_OK;
+    wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t worker) {
+        const int failure = status_of([&] { return work(item, worker), ZEB_SS_OK; });
+        if (failure) status = failure;
+    });
+    return status;
 }
 
 }  // namespace ss
