@@ -73,13 +73,31 @@ template <class T> class OutlierDetection {
         const MatrixView<T> whitening(covariance, p, p);
         return distances(x, centre, whitening.template triangularView<Eigen::Upper>(), services, distance);
     }
+    // By what the variables are multiplied to compare: 1, unless their spreads are far apart. Some observations tell
+    // those.
+    int find_scales(Vector<T>& scales) const {
+        constexpr i64 SOME = 1000, FAR_APART = 10;
+        const i64 step = n / SOME + 1;
+        Observations<T> some = x;
+        some.n = n / step;
+        some.next *= step;
+        if (const int status = median_deviations(some, centre, services, scales.data())) return status;
+        const T least = (scales.array() > 0).select(scales, std::numeric_limits<T>::infinity()).minCoeff();
+        if (scales.maxCoeff() > FAR_APART * least)
+            scales = scales.cwiseMax(least).cwiseInverse();
+        else
+            scales.setOnes();
+        return ZEB_SS_OK;
+    }
     // From the mean, or from the medians, around which all directions count alike.
     int find_first_distances() {
-        const int status = parameters.from_median ? medians(x, services, centre)
-                                                  : mean_and_covariance(x, services, centre, covariance);
+        int status = parameters.from_median ? medians(x, services, centre)
+                                            : mean_and_covariance(x, services, centre, covariance);
         if (status) return status;
-        return parameters.from_median ? distances(x, centre, Vector<T>::Ones(p).asDiagonal(), services, distance)
-                                      : find_distances();
+        if (!parameters.from_median) return find_distances();
+        Vector<T> scales(p);
+        status = find_scales(scales);
+        return status ? status : distances(x, centre, scales.asDiagonal(), services, distance);
     }
 
     int estimate_from_nearest(i64 size) {
