@@ -8,9 +8,6 @@ namespace {
 
 using i64 = std::int64_t;
 
-// What rounding makes of an eigenvalue that is 0, relative to the largest.
-template <class T> T rounding(i64 p) { return T(p) * std::numeric_limits<T>::epsilon(); }
-
 // Whether all eigenvalues are above 0 by more than rounding. Such a matrix has a Cholesky factor even with slightly
 // smaller variances, which is found much sooner than eigenvalues.
 template <class T> bool is_invertible(Matrix<T> matrix) {

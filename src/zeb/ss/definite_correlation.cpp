@@ -15,9 +15,10 @@ bool in_too_little_room(const ZebSSTask& task) {
            task.integer(DEFINITE_COR_STORAGE) == ZEB_SS_FULL;
 }
 
-// Whether no eigenvalue is below `least`. Then there is a Cholesky factor even with so much less on the diagonal.
+// Whether no eigenvalue is below `least`, or so small that rounding could end a Cholesky factorisation. Then there is a
+// factor even with so much less on the diagonal.
 template <class T> bool is_definite(Matrix<T> matrix, T least) {
-    matrix.diagonal().array() -= least;
+    matrix.diagonal().array() -= std::max(least, rounding<T>(matrix.rows()) / 4);
     return factorise<T>(matrix);
 }
 

@@ -19,8 +19,7 @@ class Conditional {
 
     const NormalLaw& law;
     const i64 p = law.p;
-    // The part of a variance that can be rounding.
-    const double rounding = 4 * double(p) * std::numeric_limits<double>::epsilon();
+    const double lost = 4 * rounding<double>(p);  // the part of a variance that can be lost in rounding
     const Eigen::Map<const Vector<double>> mean{law.mean.data(), p};
     Matrix<double> inverse;  // K
     // Of the pattern: the missing variables, and an upper triangular root of their covariance.
@@ -55,7 +54,7 @@ class Conditional {
     int invert() {
         // So much more variance makes any covariance matrix invertible, and changes nothing else.
         inverse = Eigen::Map<const Matrix<double>>(law.covariance.data(), p, p);
-        inverse.diagonal() = (inverse.diagonal() * (1 + rounding)).cwiseMax(LEAST_VARIANCE);
+        inverse.diagonal() = (inverse.diagonal() * (1 + lost)).cwiseMax(LEAST_VARIANCE);
         if (ss::invert(p, inverse.data())) return ZEB_SS_IMPUTATION_FACTORS_FAILED;
         for (i64 i = 0; i < p; ++i)
             for (i64 j = 0; j < i; ++j) inverse(i, j) = inverse(j, i);
@@ -80,7 +79,7 @@ class Conditional {
     bool is_definite() const {
         return std::all_of(variable.begin(), variable.begin() + count, [&](i64 j) {
             const double variance = law.covariance[j * p + j];
-            return variance >= LEAST_VARIANCE && inverse(j, j) * variance * 10 * rounding < 1;
+            return variance >= LEAST_VARIANCE && inverse(j, j) * variance * 10 * lost < 1;
         });
     }
 

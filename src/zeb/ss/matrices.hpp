@@ -5,6 +5,7 @@
 #include <Eigen/Eigenvalues>
 #include <atomic>
 #include <cstdint>
+#include <limits>
 
 #include "common/threads.hpp"
 #include "zeb/ss/task.hpp"
@@ -16,6 +17,9 @@ template <class T> using Matrix = Eigen::Matrix<T, Eigen::Dynamic, Eigen::Dynami
 template <class T> using Vector = Eigen::Matrix<T, Eigen::Dynamic, 1>;
 template <class T> using MatrixView = Eigen::Map<Matrix<T>>;
 template <class T> using VectorView = Eigen::Map<Vector<T>>;
+
+// What rounding can make of an eigenvalue that is 0, relative to the largest of p.
+template <class T> T rounding(std::int64_t p) { return T(p) * std::numeric_limits<T>::epsilon(); }
 
 // Puts the Cholesky factor of a symmetric matrix into the place of its lower triangle, which alone is read. False when
 // the matrix is not positive definite. Eigen takes not-a-numbers for such ones; they reach the last element.
