@@ -1,5 +1,6 @@
 // Covariance matrices as measures of distance, for all methods that need them. They are full, p x p.
 #pragma once
+#include <cmath>
 #include <cstdint>
 #include <limits>
 
@@ -38,8 +39,9 @@ int distances(const Observations<T>& x, const T* centre, const Transform& transf
         MatrixView<T> differences(room, count, p), products(room + BLOCK * p, count, p);
         differences = observations.middleRows(first, count).rowwise() - middle.transpose();
         products.noalias() = differences * transform;
-        const Eigen::Array<T, Eigen::Dynamic, 1> lengths = products.rowwise().norm();
-        VectorView<T>(result + first, count) = lengths.isNaN().select(std::numeric_limits<T>::infinity(), lengths);
+        VectorView<T>(result + first, count) = products.rowwise().squaredNorm();
+        for (i64 i = first; i < first + count; ++i)
+            result[i] = result[i] >= 0 ? std::sqrt(result[i]) : std::numeric_limits<T>::infinity();
     });
 }
 

@@ -15,33 +15,29 @@ bool in_too_little_room(const ZebSSTask& task) {
            task.integer(DEFINITE_COR_STORAGE) == ZEB_SS_FULL;
 }
 
-// Whether no eigenvalue is below `least`, or so small that rounding could end a Cholesky factorisation. Then there is a
-// factor even with so much less on the diagonal.
-template <class T> bool is_definite(Matrix<T> matrix, T least) {
-    matrix.diagonal().array() -= std::max(least, rounding<T>(matrix.rows()) / 4);
+template <class T> constexpr T LEAST = sizeof(T) == 8 ? T(1e-14) : T(1e-6);  // of the eigenvalues
+
+// Whether no eigenvalue is below the least, or so small that rounding could end a Cholesky factorisation. Then there is
+// a factor even with so much less on the diagonal.
+template <class T> bool is_definite(Matrix<T> matrix) {
+    matrix.diagonal().array() -= std::max(LEAST<T>, rounding<T>(matrix.rows()) / 4);
     return factorise<T>(matrix);
 }
 
-template <class T> int raise_eigenvalues(Matrix<T>& matrix, T least) {
+template <class T> int raise_eigenvalues(Matrix<T>& matrix) {
     const Eigen::SelfAdjointEigenSolver<Matrix<T>> solver(matrix);
     if (solver.info() != Eigen::Success) return ZEB_SS_CORRELATION_EIGENVALUES_FAILED;
-    const Vector<T>& eigenvalues = solver.eigenvalues();
-    if (eigenvalues.maxCoeff() < least) return ZEB_SS_NOT_A_CORRELATION;
-    // V D V' is the product of V sqrt(D) with itself, whose rows are scaled to length 1. In large matrices the least
-    // eigenvalue can be lost in rounding; then it takes a larger one.
-    do {
-        Matrix<T> root = solver.eigenvectors() * eigenvalues.cwiseMax(least).cwiseSqrt().asDiagonal();
-        root.rowwise().normalize();
-        matrix.setZero();
-        matrix.template selfadjointView<Eigen::Lower>().rankUpdate(root);
-        matrix.diagonal().setOnes();
-        least *= 4;
-    } while (!is_definite(matrix, T(0)));
+    const T least = std::max(LEAST<T>, rounding<T>(matrix.rows()));
+    if (solver.eigenvalues().maxCoeff() < least) return ZEB_SS_NOT_A_CORRELATION;
+    // V D V' is the product of V sqrt(D) with itself, whose rows are scaled to length 1.
+    Matrix<T> root = solver.eigenvectors() * solver.eigenvalues().cwiseMax(least).cwiseSqrt().asDiagonal();
+    root.rowwise().normalize();
+    matrix.setZero();
+    matrix.template selfadjointView<Eigen::Lower>().rankUpdate(root);
     return ZEB_SS_OK;
 }
 
 template <class T> int make_definite(ZebSSTask* task, u64, u64 method, const ThreadServices*) {
-    constexpr T LEAST = sizeof(T) == 8 ? T(1e-14) : T(1e-6);  // of the eigenvalues
     Needs needs(task);
     needs.at_least(1, P)
         .has(COR)
@@ -57,8 +53,8 @@ template <class T> int make_definite(ZebSSTask* task, u64, u64 method, const Thr
     Matrix<T> result = Matrix<T>::Identity(p, p);  // of which the lower triangle counts
     for (i64 i = 0; i < p; ++i)
         for (i64 j = 0; j < i; ++j) result(i, j) = given.at(i, j);
-    if (!is_definite(result, LEAST)) {
-        if (const int status = raise_eigenvalues(result, LEAST)) return status;
+    if (!is_definite(result)) {
+        if (const int status = raise_eigenvalues(result)) return status;
     } else if (task->fields[COR] == task->fields[DEFINITE_COR] &&
                task->integer(COR_STORAGE) == task->integer(DEFINITE_COR_STORAGE)) {
         return ZEB_SS_OK;  // nothing to change, the variances neither
