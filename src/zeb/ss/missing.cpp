@@ -190,6 +190,7 @@ int draw(const Sample& data, const Prior& prior, NormalDraws& draws, NormalLaw& 
 
     // With the factor L of the scale matrix, L inverse(U) is a root of the covariance.
     if (!factorise<double>(factor)) return ZEB_SS_POSTERIOR_FACTORS_FAILED;
+    if (!(random.diagonal().array() > 0).all()) return ZEB_SS_POSTERIOR_INVERSE_FAILED;
     random.triangularView<Eigen::Upper>().solveInPlace<Eigen::OnTheRight>(factor);
     MatrixView<double> covariance(law.covariance.data(), p, p);
     covariance.setZero();

@@ -245,6 +245,15 @@ TYPED_TEST(Covariances, SingularOnesBecomeInvertible) {
     EXPECT_EQ(test_rank(1, &negative), ZEB_SS_SINGULAR);
 }
 
+// Cut to 32 bits, this order would be 1.
+TYPED_TEST(Covariances, OfImpossibleSizes) {
+    constexpr std::int64_t HUGE_ORDER = (std::int64_t(1) << 32) + 1;
+    TypeParam matrix = 4;
+    EXPECT_EQ(test_rank(HUGE_ORDER, &matrix), ZEB_SS_NO_MEMORY);
+    EXPECT_EQ(invert(HUGE_ORDER, &matrix), ZEB_SS_NO_MEMORY);
+    EXPECT_EQ(matrix, 4);
+}
+
 TEST(ChiSquare, WorkedValues) {
     EXPECT_NEAR(__zebdChi2CDF(2, 2), 1 - std::exp(-1), 1e-15);
     EXPECT_NEAR(__zebdChi2PDF(2, 2), std::exp(-1) / 2, 1e-15);
