@@ -64,8 +64,8 @@ struct Bulk {
 
 template <class T> int distances_from_bulk(const Observations<T>& x, const ThreadServices* services, T* result) {
     const i64 n = x.n, p = x.p, pairs = p * (p - 1) / 2, threads = n * p < 10000 ? 1 : wex::thread_count(services, p);
-    const bool apart = x.next != 1;                           // the observations of a variable, which are copied then
-    const i64 together = std::clamp<i64>(p / threads, 2, 8);  // directions along which observations are projected
+    const bool apart = x.next != 1;  // the observations of a variable, which are copied then
+    const i64 together = std::clamp<i64>(p / threads / 4, 2, 8);  // directions along which observations are projected
     const wex::Scratch<T> copy(apart ? n : 0, p), series(threads, together * n);
     const i64 keys = room_to_sort(n);
     const wex::Scratch<i64> rooms(threads, keys);

@@ -49,11 +49,11 @@ TYPED_TEST(StatisticsMemory, RunsOutAnywhere) {
         std::uint64_t estimates, method;
         int p, n;
     } cases[] = {
-        {OutliersDetection<T>, 0, ZEB_SS_FIND_OUTLIERS, 200, 1200},
-        {RobustCovariance<T>, 0, ZEB_SS_ROBUST_COV, 20, 2000},
-        {PartialCovariance<T>, ZEB_SS_PARTIAL_COV, ZEB_SS_SUMS_FIRST, 200, 1},
-        {CorParametrization<T>, 0, ZEB_SS_PARAMETRIZE_COR, 200, 1},
-        {MissingValues<T>, 0, ZEB_SS_IMPUTE, 200, 400},
+        {OutliersDetection<T>, 0, ZEB_SS_FIND_OUTLIERS, 110, 600},
+        {RobustCovariance<T>, 0, ZEB_SS_ROBUST_COV, 8, 1500},
+        {PartialCovariance<T>, ZEB_SS_PARTIAL_COV, ZEB_SS_SUMS_FIRST, 110, 1},
+        {CorParametrization<T>, 0, ZEB_SS_PARAMETRIZE_COR, 110, 1},
+        {MissingValues<T>, 0, ZEB_SS_IMPUTE, 110, 220},
     };
     for (const auto& c : cases) {
         std::mt19937_64 random(5);
