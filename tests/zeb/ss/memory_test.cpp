@@ -10,10 +10,18 @@
 #include "memory.hpp"
 #include "zeb/ss/fixture.hpp"
 
+#ifdef __clang__
+#if __has_feature(address_sanitizer)
+#define __SANITIZE_ADDRESS__
+#endif
+#endif
+
+#ifndef __SANITIZE_ADDRESS__
 extern "C" void* malloc(std::size_t bytes) {
     static const auto system = reinterpret_cast<void* (*)(std::size_t)>(dlsym(RTLD_NEXT, "malloc"));
     return allocations_left-- > 0 ? system(bytes) : nullptr;
 }
+#endif
 
 namespace {
 
@@ -42,6 +50,9 @@ template <class T> struct StatisticsMemory : testing::Test {};
 TYPED_TEST_SUITE(StatisticsMemory, Precisions);
 
 TYPED_TEST(StatisticsMemory, RunsOutAnywhere) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "The address sanitizer has a malloc of its own, which doesn't run out.";
+#endif
     using T = TypeParam;
     // Sizes for which products take more room than there is on a stack.
     const struct {
