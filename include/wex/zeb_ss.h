@@ -236,7 +236,9 @@ ZEB_SS_COMPUTE(PartialCovariance)
 ZEB_SS_COMPUTE(CorParametrization)
 /* Mean and covariance that outliers cannot drag far. ROBUST_COV. */
 ZEB_SS_COMPUTE(RobustCovariance)
-/* Weight 0 for outliers, its own weight for every other observation. FIND_OUTLIERS. */
+/* Weight 0 for outliers, its own weight for every other observation. FIND_OUTLIERS.
+   Without OUTLIER_PARAMS the tail probability is 0.05, which flags far more than 5 % of ordinary observations: 18 % of
+   one variable, 10 % of three. 0.001 flags about 0.1 %. */
 ZEB_SS_COMPUTE(OutliersDetection)
 /* Mahalanobis distances, for the library's own methods: no editor sets what it needs. */
 ZEB_SS_COMPUTE(MahDistance)
@@ -244,13 +246,15 @@ ZEB_SS_COMPUTE(MahDistance)
 /* ---- Missing values ---- */
 
 /* Draws the missing values several times over, from the normal law that the others suggest, and from what MISSING_PRIOR
-   tells of it. They are not-a-numbers with the sign bit and the first bit of the fraction set; the last draws take
-   their places in the data, unless the function fails. IMPUTE.
+   tells of it. IMPUTE. A missing value is written as -NAN: a not-a-number with the sign bit and the first bit of the
+   fraction set, which strtod does not make of "nan". The last draws take the places of the missing values in the data,
+   unless the function fails.
 
    The first three of MISSING_PARAMS may be 0, which stands for 50, 30 and 0.001. A MISSING_START that is no estimate by
    its size, and a MISSING_PRIOR that is too short, are ignored.
 
-   ZEB_SS_IMPUTATION_FACTORS_FAILED: missing values that follow from others exactly, or data that are not finite.
+   ZEB_SS_IMPUTATION_FACTORS_FAILED: missing values that follow from others exactly, or data that are not finite. Many
+   variables and few observations end so too without a prior; a scale matrix with a tenth of the variances helps.
    ZEB_SS_POSTERIOR_FACTORS_FAILED: too few observations, or variables that are constant or follow from each other, and
    no prior. */
 ZEB_SS_COMPUTE(MissingValues)

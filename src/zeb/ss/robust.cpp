@@ -74,8 +74,8 @@ template <class T> class RobustEstimate {
     const i64 p = x.p, n = x.n;
     const ThreadServices* const services;
     const wex::Scratch<T> numbers;
-    T *const mean = numbers.data(), *const covariance = mean + p, *const inverse = covariance + p * p,
-             *const distance = inverse + p * p, *const weights = distance + n;
+    T *const mean = numbers.data(), *const covariance = mean + p, *const whitening = covariance + p * p,
+             *const distance = whitening + p * p, *const weights = distance + n;
 
     // Mean and covariance with the current weights; the covariance is multiplied by factor(weight).
     template <class Factor> int estimate(const Factor& factor) {
@@ -95,22 +95,24 @@ template <class T> class RobustEstimate {
         if (int status = distances_from_bulk(x, services, distance)) return status;
         const wex::Scratch<i64> room(room_to_sort(n));
         if (!room) return ZEB_SS_NO_MEMORY;
-        const double limit =
-            __zebdChi2ICDF(double(p), 0.9) * median(distance, n, room.data()) / __zebdChi2ICDF(double(p), 0.5);
+        const double middle = median(distance, n, room.data()),
+                     limit = middle * std::sqrt(__zebdChi2ICDF(double(p), 0.9) / __zebdChi2ICDF(double(p), 0.5));
         for (i64 i = 0; i < n; ++i) weights[i] = limit > distance[i];
         return estimate([](const TotalWeight& total) { return total.divisor() / total.sum; });
     }
 
     int reweight(const Weight& weight, const Parameters& parameters) {
+        const auto triangle = MatrixView<T>(whitening, p, p).template triangularView<Eigen::Upper>();
         const i64 half = (n + p + 1) / 2;
         const double expected = std::sqrt(__zebdChi2ICDF(double(p), double(half) / (n + 1)));
         const double least_change = parameters.accuracy * parameters.accuracy;
         double change = 2 * least_change;
         std::fill_n(weights, n, T(1));
         for (i64 round = 0; round < parameters.most_rounds && change > least_change; ++round) {
-            std::copy_n(covariance, p * p, inverse);
-            if (int status = invert_covariance(p, inverse)) return status;
-            if (int status = distances(x, mean, inverse, services, distance)) return status;
+            std::copy_n(covariance, p * p, whitening);
+            int status = whiten(p, whitening);
+            if (!status) status = distances(x, mean, triangle, services, distance);
+            if (status) return status;
             // Distances count relative to that within which half of the observations lie.
             std::copy_n(distance, n, sorted());
             std::nth_element(sorted(), sorted() + half - 1, sorted() + n);
@@ -121,9 +123,9 @@ template <class T> class RobustEstimate {
                 const T d = distance[i] * scale, w = weight(d), more = w - weights[i];
                 weights[i] = w;
                 change += more * more;
-                squares += w * d * d;
+                if (w > 0) squares += w * d * d;  // others may be infinitely far away
             }
-            const int status = estimate([&](const TotalWeight& total) { return p * total.divisor() / squares; });
+            status = estimate([&](const TotalWeight& total) { return p * total.divisor() / squares; });
             if (status) return status;
         }
         return ZEB_SS_OK;

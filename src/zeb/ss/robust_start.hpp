@@ -5,7 +5,7 @@
 
 namespace ss {
 
-// Squared distances of all observations. Returns a ZebSSStatus.
+// Distances of all observations. Returns a ZebSSStatus.
 template <class T> int distances_from_bulk(const Observations<T>& x, const ThreadServices* services, T* result);
 
 }  // namespace ss

@@ -7,6 +7,7 @@
 #include <array>
 #include <cstdint>
 #include <initializer_list>
+#include <new>
 #include <utility>
 
 #include "common/scratch.hpp"
@@ -179,15 +180,24 @@ template <class T> class SymmetricMatrix {
     void set(std::int64_t i, std::int64_t j, T value) const { at(i, j) = at(j, i) = value; }
 };
 
+// What compute() returns, a ZebSSStatus. Eigen throws when memory runs out, which no caller must see.
+template <class Compute> int status_of(const Compute& compute) {
+    try {
+        return compute();
+    } catch (const std::bad_alloc&) {
+        return ZEB_SS_NO_MEMORY;
+    }
+}
+
 // The two exported entries of a method, from a template for both precisions.
 #define ZEB_SS_ENTRIES(NAME, compute)                                                          \
     std::int32_t _zebdSS##NAME(ZebSSTask* task, std::uint64_t estimates, std::uint64_t method, \
                                const ThreadServices* services) {                               \
-        return compute<double>(task, estimates, method, services);                             \
+        return status_of([=] { return compute<double>(task, estimates, method, services); });  \
     }                                                                                          \
     std::int32_t _zebsSS##NAME(ZebSSTask* task, std::uint64_t estimates, std::uint64_t method, \
                                const ThreadServices* services) {                               \
-        return compute<float>(task, estimates, method, services);                              \
+        return status_of([=] { return compute<float>(task, estimates, method, services); });   \
     }
 
 }  // namespace ss

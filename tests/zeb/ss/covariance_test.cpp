@@ -1,6 +1,7 @@
 // Covariances of groups, of some variables given others, and what must hold of correlations and inverses.
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <random>
 
 #include "zeb/ss/fixture.hpp"
@@ -147,6 +148,58 @@ TYPED_TEST(Covariances, CorrelationsBecomeDefinite) {
     this->expect(result, {1, 0.5, 0.25, 0.5, 1, 0.125, 0.25, 0.125, 1});
 }
 
+// Correlations of more variables than observations are not definite. Afterwards they are, for every Cholesky
+// factorisation.
+TYPED_TEST(Covariances, ManyCorrelationsBecomeDefinite) {
+    using T = TypeParam;
+    for (int p : {30, 250, 400}) {
+        constexpr int N = 20;
+        std::mt19937_64 random(p);
+        std::normal_distribution<double> normal;
+        std::vector<double> x(p * N), given(p * p);
+        for (int i = 0; i < p; ++i) {
+            double squares = 0;
+            for (int k = 0; k < N; ++k) x[i * N + k] = normal(random), squares += x[i * N + k] * x[i * N + k];
+            for (int k = 0; k < N; ++k) x[i * N + k] /= std::sqrt(squares);
+            for (int j = 0; j <= i; ++j)
+                given[i * p + j] = given[j * p + i] = std::inner_product(&x[i * N], &x[i * N] + N, &x[j * N], 0.0);
+        }
+        Dataset<T> data(p, std::vector<double>(p));
+        data.numbers(ZEB_SS_FIELD_COR, given);
+        data.integers(ZEB_SS_FIELD_COR_STORAGE, {ZEB_SS_FULL});
+        std::vector<T>& a = data.result(ZEB_SS_FIELD_DEFINITE_COR, p * p);
+        data.integers(ZEB_SS_FIELD_DEFINITE_COR_STORAGE, {ZEB_SS_FULL});
+        ASSERT_EQ(CorParametrization<T>(data, 0, ZEB_SS_PARAMETRIZE_COR, nullptr), 0);
+        double change = 0;
+        for (int k = 0; k < p * p; ++k) change = std::max(change, std::abs(a[k] - given[k]));
+        EXPECT_LT(change, 0.01);
+        for (int i = 0; i < p; ++i) {  // row by row
+            for (int j = 0; j <= i; ++j) {
+                T rest = a[i * p + j];
+                for (int k = 0; k < j; ++k) rest -= a[i * p + k] * a[j * p + k];
+                if (j == i) {
+                    ASSERT_GT(rest, 0) << p << " " << i;
+                }
+                a[i * p + j] = j == i ? std::sqrt(rest) : rest / a[j * p + j];
+            }
+        }
+    }
+}
+
+// Nothing has to change in such an array, not even variances on the diagonal.
+TYPED_TEST(Covariances, DefiniteCorrelationsInPlace) {
+    Dataset<TypeParam> data(2, {0, 0});
+    auto& matrix = data.numbers(ZEB_SS_FIELD_COR, {4, 0.5, 0.5, 9});
+    __zebdSSEditTask(data, ZEB_SS_FIELD_DEFINITE_COR, matrix.data());
+    for (ZebSSField storage : {ZEB_SS_FIELD_COR_STORAGE, ZEB_SS_FIELD_DEFINITE_COR_STORAGE})
+        data.integers(storage, {ZEB_SS_FULL});
+    ASSERT_EQ(CorParametrization<TypeParam>(data, 0, ZEB_SS_PARAMETRIZE_COR, nullptr), 0);
+    this->expect(matrix, {4, 0.5, 0.5, 9});
+    data.integers(ZEB_SS_FIELD_DEFINITE_COR_STORAGE, {ZEB_SS_UPPER});
+    ASSERT_EQ(CorParametrization<TypeParam>(data, 0, ZEB_SS_PARAMETRIZE_COR, nullptr), 0);
+    this->expect(matrix, {1, 0.5, 1, 9});
+}
+
 template <class T> std::int32_t test_rank(std::int64_t p, T* matrix);
 template <> std::int32_t test_rank(std::int64_t p, double* matrix) { return __zebdTestCovRank(p, matrix); }
 template <> std::int32_t test_rank(std::int64_t p, float* matrix) { return __zebsTestCovRank(p, matrix); }
@@ -158,7 +211,7 @@ TYPED_TEST(Covariances, TimesTheirInverseAreOne) {
     using T = TypeParam;
     std::mt19937 random(3);
     std::normal_distribution<double> normal;
-    for (int p : {1, 2, 3, 4, 17}) {
+    for (int p : {1, 2, 3, 4, 17, 33, 150}) {
         std::vector<double> factor(p * p), full(p * p);
         for (double& value : factor) value = normal(random);
         for (int i = 0; i < p; ++i)
@@ -190,6 +243,15 @@ TYPED_TEST(Covariances, SingularOnesBecomeInvertible) {
     EXPECT_EQ(test_rank(1, &constant), 0);
     EXPECT_GT(constant, 0);
     EXPECT_EQ(test_rank(1, &negative), ZEB_SS_SINGULAR);
+}
+
+// Cut to 32 bits, this order would be 1.
+TYPED_TEST(Covariances, OfImpossibleSizes) {
+    constexpr std::int64_t HUGE_ORDER = (std::int64_t(1) << 32) + 1;
+    TypeParam matrix = 4;
+    EXPECT_EQ(test_rank(HUGE_ORDER, &matrix), ZEB_SS_NO_MEMORY);
+    EXPECT_EQ(invert(HUGE_ORDER, &matrix), ZEB_SS_NO_MEMORY);
+    EXPECT_EQ(matrix, 4);
 }
 
 TEST(ChiSquare, WorkedValues) {

@@ -99,15 +99,17 @@ TYPED_TEST(Missing, ValuesInTheirPlaces) {
     }
 }
 
-// Values that the others nearly determine come out as they were.
+// Values that the others nearly determine come out as they were, up to the noise.
 TYPED_TEST(Missing, NearlyDetermined) {
-    const Data data(1000, 0.001);
-    Imputation<TypeParam> imputation(3, data.x, data.missing, 1, 50);
-    ASSERT_EQ(imputation.run(), ZEB_SS_OK);
-    for (std::size_t i = 0; i < data.x.size(); ++i)
-        if (i % 150 > 2) {
-            ASSERT_NEAR(imputation.x()[i], data.all[i], 0.01) << i;
-        }
+    for (double noise : {1e-3, 1e-5, 1e-6}) {
+        const Data data(1000, noise);
+        Imputation<TypeParam> imputation(3, data.x, data.missing, 1, 50);
+        ASSERT_EQ(imputation.run(), ZEB_SS_OK) << noise;
+        for (std::size_t i = 0; i < data.x.size(); ++i)
+            if (i % 150 > 2) {
+                ASSERT_NEAR(imputation.x()[i], data.all[i], 10 * noise) << i;
+            }
+    }
 }
 
 // More variables than a mask has bits, all with missing values.
@@ -168,6 +170,23 @@ TYPED_TEST(Missing, FewObservations) {
     }
 }
 
+// As many observations as variables, or fewer, cannot tell their covariance, whatever is drawn in the place of missing
+// values. Neither can observations without any value.
+TYPED_TEST(Missing, TooFewObservations) {
+    for (int p : {2, 5, 10}) {
+        for (int seed = 0; seed < 20; ++seed) {
+            std::mt19937_64 random(seed);
+            std::normal_distribution<double> normal;
+            std::vector<double> x(p * p);
+            for (double& value : x) value = normal(random);
+            x[random() % x.size()] = MISSING;
+            ASSERT_EQ(Imputation<TypeParam>(p, x, 1, 1, 5).run(), ZEB_SS_POSTERIOR_FACTORS_FAILED) << p << " " << seed;
+            x.resize(p * (p + 3), MISSING);
+            ASSERT_EQ(Imputation<TypeParam>(p, x, 1 + 3 * p, 1, 5).run(), ZEB_SS_POSTERIOR_FACTORS_FAILED);
+        }
+    }
+}
+
 // Wherever the first estimate starts, also from what is no covariance matrix, it comes to the same.
 TYPED_TEST(Missing, Starts) {
     const Data data(500);
@@ -220,7 +239,7 @@ TYPED_TEST(Missing, Failures) {
     const_cast<ZebSSTask&>(endless.data.record()).fields[ZEB_SS_FIELD_IMPUTED] = nullptr;
     const_cast<ZebSSTask&>(endless.data.record()).fields[ZEB_SS_FIELD_IMPUTED_COUNT] = nullptr;
     endless.data.numbers(ZEB_SS_FIELD_MISSING_PARAMS, {0, 9e18, 0, 9e18, 1});
-    EXPECT_EQ(endless.run(), sizeof(TypeParam) == 8 ? ZEB_SS_BAD_IMPUTED_SIZE : ZEB_SS_BAD_ESTIMATES_SIZE);
+    EXPECT_EQ(endless.run(), ZEB_SS_BAD_ESTIMATES_SIZE);
 }
 
 // Nothing is right at first. Each step mends what was reported.
@@ -256,9 +275,10 @@ TYPED_TEST(Missing, Checks) {
     parameters(0, 1);
     expect(ZEB_SS_BAD_IMPUTATION_COUNT);
     parameters(2, 1);
-    expect(sizeof(TypeParam) == 8 ? ZEB_SS_BAD_IMPUTED_SIZE : ZEB_SS_BAD_ESTIMATES_SIZE);
     data.result(ZEB_SS_FIELD_IMPUTED, 2);
-    data.integers(ZEB_SS_FIELD_IMPUTED_COUNT, {2});
+    data.integers(ZEB_SS_FIELD_IMPUTED_COUNT, {1});
+    expect(ZEB_SS_BAD_IMPUTED_SIZE);
+    fields[ZEB_SS_FIELD_IMPUTED] = fields[ZEB_SS_FIELD_IMPUTED_COUNT] = nullptr;  // estimates are enough
     expect(ZEB_SS_BAD_ESTIMATES_SIZE);
     data.integers(ZEB_SS_FIELD_MISSING_ESTIMATE_COUNT, {12});
     expect(ZEB_SS_OK);
