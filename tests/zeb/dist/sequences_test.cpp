@@ -333,9 +333,11 @@ TEST(WholeSequences, OfBinomials) {
             return p < 0.5 ? k : n - k;
         });
 
-    for (auto [n, p] : {std::pair{100, 0.3}, {1000, 0.5}, {19999, 0.002}, {19999, 0.4}, {20000, 0.998}}) {
+    for (auto [trials, chance] : {std::pair{100, 0.3}, {1000, 0.5}, {19999, 0.002}, {19999, 0.4}, {20000, 0.998}}) {
+        const int n = trials;
+        const double p = chance;
         const auto expect = [&](const auto& model) {
-            const auto result = [&, n = n, p = p](auto next) { return p < 0.5 ? model(next) : n - model(next); };
+            const auto result = [&](auto next) { return p < 0.5 ? model(next) : n - model(next); };
             expect_sequence<float, std::int32_t>("Many", draw(n, p), result, 0, NOTHING_IN_A_TAIL);
         };
         const double rare = std::min(p, 1 - p);
@@ -377,9 +379,10 @@ TEST(WholeSequences, OfPoissonNumbersWithTheirMeans) {
 }
 
 TEST(WholeSequences, OfNegativeBinomials) {
-    for (auto [a, p] : {std::pair{2.5, 0.3}, {1.3, 0.02}, {50., 0.2}, {9., 0.02}, {800., 0.125}, {9999., 0.3}}) {
-        const double q = 1 - p, top = (a - 1) * q / p;
-        const auto draw = [=, a = a, p = p](auto s, int n, auto* r) { return _zebiRngNegbinomial(0, s, n, r, a, p); };
+    for (auto [successes, chance] :
+         {std::pair{2.5, 0.3}, {1.3, 0.02}, {50., 0.2}, {9., 0.02}, {800., 0.125}, {9999., 0.3}}) {
+        const double a = successes, p = chance, q = 1 - p, top = (a - 1) * q / p;
+        const auto draw = [=](auto s, int n, auto* r) { return _zebiRngNegbinomial(0, s, n, r, a, p); };
         if (top < 100)
             expect_sequence<double, std::int32_t>("Few", draw, [=](auto next) {
                 return inverted_by_ratio(next(), std::pow(p, a), [=](double k) { return q * (a - 1 + k) / k; });

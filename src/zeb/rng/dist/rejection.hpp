@@ -23,8 +23,8 @@ template <class U, class T> std::int32_t uniform_as(StreamState* stream, std::in
     return status;
 }
 
-// Two uniform numbers for each of m candidates. The last vector is filled up with idle candidates, which m counts then
-// too: loops over single numbers would take longer. For the last few, there are only these.
+// Two uniform numbers for each of m candidates. Unless these are few, idle ones fill up the last vector, and m counts
+// them too: what a loop does one by one takes longer.
 template <class U, class T> std::int32_t uniform_pairs(StreamState* stream, int& m, T* u) {
     constexpr int LANES = 16, FEW = 4;
     const std::int32_t status = uniform_as<U>(stream, 2 * m, u);
