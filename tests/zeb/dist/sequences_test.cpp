@@ -390,6 +390,10 @@ TEST(WholeSequences, OfNegativeBinomials) {
         else
             expect_sequence<float, std::int32_t>("Many", draw, NegativeBinomialModel(a, p), 0, NOTHING_IN_A_TAIL);
     }
+    // Floats serve as long as they reach each place.
+    std::int32_t r[100];
+    for (auto [a, p] : {std::pair{2e4, 0.2}, {1e6, 0.1}, {50., 1e-3}})
+        EXPECT_EQ(_zebiRngNegbinomial(0, FixedStream<float>(), 100, r, a, p), ZEB_OK) << a;
 }
 
 // With `all` items, `sample` and `marked` are made half of them at most, and the result is found from that.

@@ -26,8 +26,13 @@ template <class T> T mode_of(const Items& items) {
 
 std::int32_t small_mode(StreamState* stream, std::int32_t n, std::int32_t* r, const Items& items) {
     const double marked = items.marked, sample = items.sample, others = items.others();
-    const std::int32_t status = by_inversion(
-        stream, n, r, [=](int k) { return (marked + 1 - k) * (sample + 1 - k) / (k * (others + k)); }, UNKNOWN);
+    double of_0 = UNKNOWN;
+    if (items.most() < 50) {  // it takes so many factors
+        of_0 = 1;
+        for (int i = 1; i <= items.most(); ++i) of_0 *= (others + i) / (others + std::max(marked, sample) + i);
+    }
+    const auto ratio = [=](int k) { return (marked + 1 - k) * (sample + 1 - k) / (k * (others + k)); };
+    const std::int32_t status = by_inversion(stream, n, r, ratio, of_0);
     if (status >= 0) each(n, r, [=](std::int32_t x) { return items.first + items.sign * x; });
     return status;
 }
