@@ -1,4 +1,4 @@
-// Random distributions from MT19937, 16,384 and 100 numbers a call, one thread, beside the standard library's.
+// Random distributions from MT19937, 16,384 numbers a call, 100 and one, one thread, beside the standard library's.
 #include <benchmark/benchmark.h>
 #include <wex/zeb.h>
 
@@ -34,10 +34,11 @@ void standard(benchmark::State& state, auto distribution) {
     state.SetItemsProcessed(state.iterations() * 16384);
 }
 
-template <class T> void add(const std::string& name, const Draw<T>& distribution) {
-    benchmark::RegisterBenchmark(name.c_str(), [=](auto& state) { draw<T>(state, distribution); })
-        ->Arg(16384)
-        ->Arg(100);
+// For at least so many numbers a call.
+template <class T> void add(const std::string& name, const Draw<T>& distribution, int least = 1) {
+    for (int n : {16384, 100, 1})
+        if (n >= least)
+            benchmark::RegisterBenchmark(name.c_str(), [=](auto& state) { draw<T>(state, distribution); })->Arg(n);
 }
 // With the standard library's distribution of the same law, if it has one.
 void add_standard(const std::string& name, auto distribution) {
@@ -61,11 +62,12 @@ void add_standard(const std::string& name, auto distribution) {
     ADD(Gaussian, 1, "GaussianBoxMuller2", 0, 1);
     ADD(Gaussian, 2, "GaussianICDF", 0, 1);
     add_standard("Gaussian", std::normal_distribution<>());
-    for (int d : {3, 30}) {
+    for (int d : {3, 30, 1000}) {
         const std::vector<double> a(d), t(d * d, 0.1);
-        add<double>("GaussianMV of " + std::to_string(d), [=](auto s, int n, double* r) {
+        const auto vectors = [=](auto s, int n, double* r) {
             return _zebdRngGaussianMV(1, s, n / d, r, d, ZEB_STORAGE_FULL, a.data(), t.data());
-        });
+        };
+        add<double>("GaussianMV of " + std::to_string(d), vectors, d);
     }
     ADD(Lognormal, 0, "Lognormal", 0, 1, 0, 1);
     add_standard("Lognormal", std::lognormal_distribution<>());

@@ -63,8 +63,8 @@ enum {
     ZEB_MRG32K3A = 0x300000,       /*  S  two recurrences of order 3; three words each */
     ZEB_MCG59 = 0x400000,          /* LS  congruential modulo 2^59; x(0), low word first */
     ZEB_WH = 0x500000,             /* LS  273 Wichmann-Hill generators of four components; a word each */
-    ZEB_SOBOL = 0x600000,          /*  S  quasi-random points; their dimension, then perhaps own directions */
-    ZEB_NIEDERR = 0x700000,        /*  S  quasi-random points; their dimension, then perhaps own polynomials */
+    ZEB_SOBOL = 0x600000,          /*  S  quasi-random points; their dimension, up to 40 without own directions */
+    ZEB_NIEDERR = 0x700000,        /*  S  quasi-random points; their dimension, up to 318 without own polynomials */
     ZEB_MT19937 = 0x800000,        /*  S  Mersenne twister; a key of any length */
     ZEB_MT2203 = 0x900000,         /*     6024 small Mersenne twisters for parallel streams; a key */
     ZEB_INTEGER_SOURCE = 0xA00000, /*     the caller's own numbers, see Abstract streams */
@@ -95,7 +95,7 @@ enum {
                    4   32 direction numbers of each coordinate
 
    Bit i of a polynomial is the coefficient of x^i. When there are fewer words than that, the stream has the generator's
-   own coordinates, or a single one if it has not so many: ZEB_SOBOL has 40, ZEB_NIEDERR 318. */
+   own coordinates: ZEB_SOBOL has 40, ZEB_NIEDERR 318. Asked for more than it has, it makes points of a single one. */
 
 /* ---- Records ---- */
 
@@ -297,10 +297,16 @@ ZEB_SOURCE(s)
 
 /* Each writes n numbers made of the stream's next ones. Where the comment names no method, any will do. The result
    depends on the numbers of the stream only, not on how many are asked for in one call (but for last digits of WH).
-   Parameters are not checked: scales, shapes and standard deviations are positive, probabilities lie between 0 and 1.
+   Scales, shapes and standard deviations are positive, probabilities lie between 0 and 1. Other parameters give
+   ZEB_BAD_ARGUMENT or numbers without a meaning.
 
        double r[1000];
        _zebdRngExponential(0, stream, 1000, r, 0, 1);
+
+   Draw many at once: a call has a fixed cost, in which it could make 20 to 100 numbers more.
+
+   A uniform number can be 0. Where its logarithm is needed, that of the least positive number takes its place, so that
+   results are finite, but far from all others: in floats an exponential number is 103.28 once in some 100 million.
 
    What the vector functions inside report reaches neither errno nor the thread's callback, unless the comment says so;
    the thread's error status does tell the last of it. */
@@ -310,7 +316,7 @@ ZEB_SOURCE(s)
 enum { ZEB_RNG_ACCURATE_FLAG = 0x40000000 };
 int32_t _zebdRngUniform(int32_t method, StreamState* stream, int32_t n, double* r, double a, double b);
 int32_t _zebsRngUniform(int32_t method, StreamState* stream, int32_t n, float* r, float a, float b);
-/* Whole numbers from a to b - 1. */
+/* Whole numbers from a to b - 1. When these are more than 2^31, some may come out twice as often as others. */
 int32_t _zebiRngUniform(int32_t method, StreamState* stream, int32_t n, int32_t* r, int32_t a, int32_t b);
 /* The generator's own words, of OutWordBytes bytes. */
 int32_t _zebiRngUniformBits(int32_t method, StreamState* stream, int32_t n, void* r);
@@ -381,7 +387,8 @@ int32_t _zebiRngGeometric(int32_t method, StreamState* stream, int32_t n, int32_
 int32_t _zebiRngBinomial(int32_t method, StreamState* stream, int32_t n, int32_t* r, int32_t ntrial, double p);
 /* Negative binomial: how many trials fail before the a-th one that succeeds; a is any positive number. */
 int32_t _zebiRngNegbinomial(int32_t method, StreamState* stream, int32_t n, int32_t* r, double a, double p);
-/* Poisson, with the average lambda. ZEB_POISSON_NORMAL is faster and nearly right. */
+/* Poisson, with the average lambda. ZEB_POISSON_NORMAL is faster and nearly right: near an average of 8 it gives 0 a
+   tenth too often. */
 enum { ZEB_POISSON_EXACT = 0, ZEB_POISSON_NORMAL = 1 };
 int32_t _zebiRngPoisson(int32_t method, StreamState* stream, int32_t n, int32_t* r, double lambda);
 /* The same with an average for each number, nearly right. */

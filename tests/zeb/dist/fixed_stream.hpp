@@ -12,7 +12,7 @@ template <class U> struct FixedStream : Stream {
     explicit FixedStream(const std::vector<U>& further = {}) {
         numbers.insert(numbers.end(), further.begin(), further.end());
         std::mt19937 random(1);
-        while (numbers.size() < 1021) numbers.push_back(U(random() >> 8) * U(0x1p-24));
+        while (numbers.size() < 50021) numbers.push_back(U(random() >> 8) * U(0x1p-24));
         const auto refill = [](StreamState*, std::int32_t*, void*, std::int32_t*, std::int32_t* most, std::int32_t*) {
             return *most;  // what the buffer holds already
         };
@@ -24,11 +24,6 @@ template <class U> struct FixedStream : Stream {
     }
     FixedStream(const FixedStream&) = delete;
 };
-
-// ln of n! / (k! (n - k)!)
-inline double ln_choices(double n, double k) {
-    return std::lgamma(n + 1) - std::lgamma(k + 1) - std::lgamma(n - k + 1);
-}
 
 // draw(stream, n, r) writes results of type R from uniform numbers of type U; model(next) computes one of them in
 // double precision, calling next() for each uniform number it takes. Whole results must be the same, others as near as

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "zeb/dist/fixed_stream.hpp"
+#include "zeb/dist/hat_models.hpp"
 
 namespace {
 

@@ -14,6 +14,7 @@ inline float stirling_rest(float y) {
 // A result x counts something, and other things with it, which grow or fall by 1 when x grows. P(x) is proportional to
 // odds^x and to the factorial of each count to a power: -1 divides. The counts are given for the mode.
 template <class T, int N> class FactorialLaw {
+    template <class, int> friend class FactorialLaw;
     T next[N], sign[N], power[N], slope;  // a count and 1; how it changes with x
 
   public:
@@ -29,6 +30,10 @@ template <class T, int N> class FactorialLaw {
             growth += counts[k].sign * counts[k].power;
         }
         slope = T(std::log(odds) - growth);
+    }
+    template <class U> explicit FactorialLaw(const FactorialLaw<U, N>& other) : slope(T(other.slope)) {
+        for (int k = 0; k < N; ++k)
+            next[k] = T(other.next[k]), sign[k] = T(other.sign[k]), power[k] = T(other.power[k]);
     }
 
     // ln[i] = ln(P(mode + d[i]) / P(mode))

@@ -9,18 +9,19 @@ template <class T> struct Tail {
     T start, per_rate;  // it reaches as far as start + per_rate ln(v) for a uniform v
     T rate;             // how fast it falls
     T end;              // the hat's area up to and with this tail
-
-    // `rate` is positive in a tail to the left.
-    Tail(T before, T start, T rate, T height)
-        : start(start), per_rate(1 / rate), rate(std::abs(rate)), end(std::fma(std::abs(per_rate), height, before)) {}
 };
+
+// `rate` is positive in a tail to the left, which begins `height` high.
+template <class T> Tail<T> tail(T before, T start, T rate, T height) {
+    const T per_rate = 1 / rate;
+    return {start, per_rate, std::abs(rate), std::fma(std::abs(per_rate), height, before)};
+}
 
 template <class T> struct Hat {
     T middle;  // its area
     Tail<T> first, second;
 
-    static constexpr T LEAST = T(1e-35);  // a height that every result reaches; logarithms of 0 would be slow
-    static constexpr T NEVER = 2;
+    static constexpr T NEVER = 2;  // a height that no result reaches
 };
 template <class T> struct Candidate { T x, height; };
 
@@ -36,11 +37,11 @@ template <class T> struct Law {
 template <class U = float, class T, class Middle, class LnRatio>
 std::int32_t by_hat(StreamState* stream, std::int32_t n, std::int32_t* r, const Law<T>& law, const Hat<T>& hat,
                     const Middle& middle, const LnRatio& ln_ratio) {
-    return by_rejection<T>(n, r, [=](int m, T* __restrict x) {
+    return by_rejection<T>(n, r, [&](int m, T* __restrict x) {
         T u[2 * CANDIDATES], v[CANDIDATES], height[CANDIDATES], d[CANDIDATES], ln[CANDIDATES];
-        const std::int32_t status = uniform_as<U>(stream, 2 * m, u);
+        const std::int32_t status = uniform_pairs<U>(stream, m, u);
         if (status < 0) return status;
-        for (int i = 0; i < m; ++i) v[i] = u[2 * i + 1], ln[i] = at_least(Hat<T>::LEAST, v[i]);
+        for (int i = 0; i < m; ++i) v[i] = u[2 * i + 1], ln[i] = at_least(LEAST<T>, v[i]);
         Math<T>::ln(m, ln, ln);
         // Copies, since a choice between captured values doesn't become vectors.
         const auto [middle_area, a, b] = hat;
@@ -80,8 +81,8 @@ template <class T> struct Peak {
     Hat<T> hat(T left, T right, T left_height) const {
         const auto rate = [](double share) { return T(share * std::fma(0.5, share, 1.0)); };  // about -ln(1 - share)
         const T middle = T(std::fma(2.0 * half, double(band), double(half)));
-        const Tail<T> first(middle, low(), rate(left), left_height);
-        return {middle, first, {first.end, high(), -rate(right), band}};
+        const Tail<T> first = tail(middle, low(), rate(left), left_height);
+        return {middle, first, tail(first.end, high(), -rate(right), band)};
     }
     auto middle() const {
         return [centre = centre, half = half, band = band, low = low(), per_half = 1 / half, per_band = 1 / band](
@@ -89,7 +90,7 @@ template <class T> struct Peak {
             const T of_triangle = std::fma(-v, half, centre) + area, of_band = std::fma(area - half, per_band, low);
             const T height = std::fma(-std::abs(centre - of_band), per_half, std::fma(v, band, T(1)));
             const bool sure = area <= half;
-            return Candidate<T>{sure ? of_triangle : of_band, sure ? Hat<T>::LEAST : height};
+            return Candidate<T>{sure ? of_triangle : of_band, sure ? LEAST<T> : height};
         };
     }
 };

@@ -26,8 +26,13 @@ template <class T> T mode_of(const Items& items) {
 
 std::int32_t small_mode(StreamState* stream, std::int32_t n, std::int32_t* r, const Items& items) {
     const double marked = items.marked, sample = items.sample, others = items.others();
-    const std::int32_t status =
-        by_inversion(stream, n, r, [=](int k) { return (marked + 1 - k) * (sample + 1 - k) / (k * (others + k)); });
+    double of_0 = UNKNOWN;
+    if (items.most() < 50) {  // it takes so many factors
+        of_0 = 1;
+        for (int i = 1; i <= items.most(); ++i) of_0 *= (others + i) / (others + std::max(marked, sample) + i);
+    }
+    const auto ratio = [=](int k) { return (marked + 1 - k) * (sample + 1 - k) / (k * (others + k)); };
+    const std::int32_t status = by_inversion(stream, n, r, ratio, of_0);
     if (status >= 0) each(n, r, [=](std::int32_t x) { return items.first + items.sign * x; });
     return status;
 }
@@ -50,9 +55,9 @@ template <class T> std::int32_t large_mode(StreamState* stream, std::int32_t n, 
     exact_law<double>(items, mode)(2, ends, height);
     const T left = T(-std::log(double((others + low) * low / (marked + 1 - low) / (sample + 1 - low))));
     const T right = T(-std::log(double((marked + 1 - high) * (sample + 1 - high) / high / (others + high))));
-    const Tail<T> first(2 * half, low, left, T(std::exp(height[0])));
-    const Hat<T> hat{2 * half, first, {first.end, high, -right, T(std::exp(height[1]))}};
-    const auto middle = [=](T area, T v) { return Candidate<T>{low + area, at_least(Hat<T>::LEAST, v)}; };
+    const Tail<T> first = tail(2 * half, low, left, T(std::exp(height[0])));
+    const Hat<T> hat{2 * half, first, tail(first.end, high, -right, T(std::exp(height[1])))};
+    const auto middle = [=](T area, T v) { return Candidate<T>{low + area, at_least(LEAST<T>, v)}; };
 
     const Law<T> law{mode, T(items.most()), T(items.first), T(items.sign)};
     return by_hat(stream, n, r, law, hat, middle, exact_law<T>(items, mode));
@@ -64,6 +69,7 @@ template <class T> std::int32_t large_mode(StreamState* stream, std::int32_t n, 
 std::int32_t _zebiRngHypergeometric(std::int32_t, StreamState* stream, std::int32_t n, std::int32_t* r, std::int32_t l,
                                     std::int32_t s, std::int32_t m) {
     using namespace zeb;
+    if (std::min(s, m) < 0 || std::max(s, m) > l) return ZEB_BAD_ARGUMENT;
     const Items items(l, s, m);
     if (items.most() == 0) std::fill_n(r, std::max(n, 0), items.first);
     if (n <= 0 || items.most() == 0) return ZEB_OK;

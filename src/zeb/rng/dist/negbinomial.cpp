@@ -15,12 +15,57 @@ struct Trials {
     double ln_growth(double k) const { return std::log1p(excess(k)); }
 };
 
+// ---- Large modes ----
+
+// From these on floats are too coarse for the law, and for its logarithms.
+constexpr double COARSE_MEAN = 30'000, COARSE_A = 10'000;
+
+// The law by its factorials. Seeds have results that are known, and with them a rounding: all places farther than NEAR
+// from the mode relate to a logarithm of its probability that is a float. In a law of floats, so are the parameters.
+template <class T> class KnownLaw {
+    FactorialLaw<T, 2> exact;
+    T beyond = 0, per_place = 0;  // what comes to the logarithms there, at the mode and for each place from it
+
+  public:
+    static constexpr double NEAR = 64;
+    double rounded_off = 0;
+
+    KnownLaw(const FactorialLaw<double, 2>& exact, const Trials& t, double mode) : exact(exact) {
+        if (t.a >= COARSE_A || mode >= 1e7) return;
+        // By Stirling's formula, but for what all places share.
+        const double all = t.a - 1 + mode, ln_all = std::log(all);
+        const double rests = stirling_rest(float(all)) - stirling_rest(float(mode));
+        const double ln = (mode + 0.5) * std::log(t.q * all / mode) + (t.a - 1) * ln_all + rests;
+        rounded_off = ln - float(ln);
+        if (std::is_same_v<T, double>) return;
+        const double of_a = float(t.a - 1) - (t.a - 1), of_q = (float(t.q) - t.q) / t.q;
+        beyond = T(rounded_off + of_q * (mode + 0.5) + of_a * (ln_all + 1)), per_place = T(of_q);
+    }
+
+    void operator()(int m, const T* __restrict d, T* __restrict ln) const {
+        exact(m, d, ln);
+        for (int i = 0; i < m; ++i) ln[i] += std::fma(per_place, d[i], beyond) * (std::abs(d[i]) > T(NEAR));
+    }
+};
+
 // What connects the middle of the hat with a tail: straight down to `bottom`, the height where the tail begins, from
 // `top` on top of that.
 struct Slope {
     double begin, end, top, bottom;
 
     double area() const { return std::abs(end - begin) * (top / 2 + bottom); }
+};
+
+// A slope whose area goes from one share of the hat's to another. Where the slope is top h high, h^2 is linear in the
+// area up to there.
+template <class T> struct SlopePlace {
+    T per_area, at_0, end, width, top;
+
+    SlopePlace(const Slope& s, T from, T to) : width(T(s.end - s.begin)), top(T(s.top)) {
+        const double b = s.bottom / s.top;
+        per_area = T((1 + 2 * b) / (to - from)), at_0 = T(b * b - per_area * from);
+        end = T(s.end + (s.end - s.begin) * b);
+    }
 };
 
 // The hat is 1 near the mode. From there a slope on each side leads to where a straight line through two neighbouring
@@ -51,40 +96,42 @@ template <class T> std::int32_t SlopingHat<T>::draw(StreamState* stream, std::in
     const double left = std::trunc(low_end), right = std::trunc(high_end);
     const double places[] = {low - mode, high - mode, left - mode, right - mode};
     double height[4];
-    FactorialLaw<double, 2>({{mode, 1}, {a - 1 + mode, 1, 1}}, q)(4, places, height);
-    each(4, height, [](double ln) { return std::exp(ln); });
+    const FactorialLaw<double, 2> exact({{mode, 1}, {a - 1 + mode, 1, 1}}, q);
+    const KnownLaw<T> known(exact, trials, mode);
+    exact(4, places, height);
+    for (int i = 0; i < 4; ++i)
+        height[i] = std::exp(height[i] + (std::abs(places[i]) > known.NEAR ? known.rounded_off : 0));
 
     const Slope down{high, high_end, height[1], height[3] / trials.growth(right)};
     const Slope up{low + 1, low_end, height[0], height[2] * trials.growth(left + 1)};
     const double ln_right = trials.ln_growth(right + 1), ln_left = trials.ln_growth(left);
-    const T flat = T(high - (low + 1)), to_down = T(flat + down.area()), middle = T(to_down + up.area());
-    const Tail<T> first(middle, T(high_end), T(ln_right), T(height[3] * std::exp(ln_right * (high_end - 1 - right))));
-    const Tail<T> second(first.end, T(low_end), T(ln_left), T(height[2] * std::exp(ln_left * (low_end - left))));
+    const double per_right = 1 / ln_right, per_left = 1 / ln_left;
+    const double right_height = height[3] * std::exp(ln_right * (high_end - 1 - right));
+    const double left_height = height[2] * std::exp(ln_left * (low_end - left));
 
-    // Between the end of a slope and where it is top h high, h^2 = b^2 + (1 + 2 b) s, lies a share s of its area, where
-    // b = bottom / top.
-    struct Place {
-        T from, per_area, b, top, end, width;
-        Place(const Slope& s, T from)
-            : from(from),
-              per_area(T((1 + 2 * s.bottom / s.top) / s.area())),
-              b(T(s.bottom / s.top)),
-              top(T(s.top)),
-              end(T(s.end)),
-              width(T(s.end - s.begin)) {}
+    // Where the parts of the hat end, first as areas, then as shares of the whole.
+    const double width = high - (low + 1), flat_end = T(width), down_end = flat_end + T(down.area());
+    const double up_end = down_end + T(up.area()), first_end = up_end - T(right_height * per_right);
+    const double whole = first_end + T(left_height * per_left);
+    const auto share = [per_whole = 1 / whole](double area) { return T(T(area) * per_whole); };
+    const T flat = share(flat_end), to_up = share(down_end), middle = share(up_end), to_second = share(first_end);
+    const Hat<T> hat{middle,
+                     {T(high_end), T(per_right), T(right_height / (to_second - middle)), to_second},
+                     {T(low_end), T(per_left), T(left_height / (share(whole) - to_second)), 1}};
+
+    const SlopePlace<T> falling(down, flat, to_up), rising(up, to_up, middle);
+    const auto central = [=, begin = T(low + 1), per_area = T(width / flat)](T area, T v) {
+        const bool in_flat = area <= flat, falls = area <= to_up;
+        const T per_slope = falls ? falling.per_area : rising.per_area, at_0 = falls ? falling.at_0 : rising.at_0;
+        const T h = std::sqrt(at_least(T(0), std::fma(area, per_slope, at_0)));
+        const T x = std::fma(falls ? -falling.width : -rising.width, h, falls ? falling.end : rising.end);
+        return Candidate<T>{in_flat ? std::fma(area, per_area, begin) : x,
+                            in_flat ? at_least(LEAST<T>, v) : h * (falls ? falling.top : rising.top) * v};
     };
-    const Place falling(down, flat), rising(up, to_down);
-    const auto central = [=, begin = T(low + 1)](T area, T v) {
-        const bool in_flat = area <= flat, falls = area <= to_down;
-        const T b = falls ? falling.b : rising.b;
-        const T from = falls ? falling.from : rising.from, per_area = falls ? falling.per_area : rising.per_area;
-        const T height = std::sqrt(at_least(T(0), std::fma(area - from, per_area, b * b)));
-        const T x = std::fma(b - height, falls ? falling.width : rising.width, falls ? falling.end : rising.end);
-        return Candidate<T>{in_flat ? begin + area : x,
-                            in_flat ? at_least(Hat<T>::LEAST, v) : height * (falls ? falling.top : rising.top) * v};
-    };
-    const FactorialLaw<T, 2> law({{mode, 1}, {a - 1 + mode, 1, 1}}, q);
-    return by_hat<T>(stream, n, r, Law<T>{mode, INFINITY}, {middle, first, second}, central, law);
+    const Law<T> law{mode, INFINITY};
+    // Floats don't reach each place of a wider law.
+    return width < 100'000 ? by_hat(stream, n, r, law, hat, central, known)
+                           : by_hat<T>(stream, n, r, law, hat, central, known);
 }
 
 // For small a and p, whose law begins near its mode but is as long as 1 / p. The hat is 1 as far as `flat`; then, for
@@ -116,16 +163,16 @@ std::int32_t long_tail(StreamState* stream, std::int32_t n, std::int32_t* r, con
     const double to_tail = flat + power, tail = std::exp(ln_start) / rate, whole_power = std::tgamma(1 + a);
 
     return by_rejection<double>(n, r, [=, a = a](int m, double* __restrict x) {
-        constexpr double LEAST = 1e-35, NO_UNDERFLOW = -700;
+        constexpr double NO_UNDERFLOW = -700;
         double u[2 * CANDIDATES], ln_share[CANDIDATES], ln_v[CANDIDATES], z[CANDIDATES], above[CANDIDATES],
             far[CANDIDATES];
-        const std::int32_t status = uniform(stream, 2 * m, u);
+        const std::int32_t status = uniform_pairs<double>(stream, m, u);
         if (status < 0) return status;
         for (int i = 0; i < m; ++i) {
             const double area = u[2 * i] *= to_tail + tail;
             const double share = area <= to_tail ? (area - flat) * whole_power : (area - to_tail) / tail;
-            ln_share[i] = area <= flat ? 1 : at_least(LEAST, share);
-            ln_v[i] = at_least(LEAST, u[2 * i + 1]);
+            ln_share[i] = area <= flat ? 1 : at_least(LEAST<double>, share);
+            ln_v[i] = at_least(LEAST<double>, u[2 * i + 1]);
         }
         Math<double>::ln(m, ln_share, ln_share);
         Math<double>::ln(m, ln_v, ln_v);
@@ -162,14 +209,16 @@ std::int32_t _zebiRngNegbinomial(std::int32_t, StreamState* stream, std::int32_t
                                  double p) {
     using namespace zeb;
     if (n <= 0) return ZEB_OK;
-    const Trials trials{a, p};
+    if (!(a >= 0 && p >= 0)) return ZEB_BAD_ARGUMENT;
+    const Trials trials{a, std::min(p, 1.)};
     const double mean = a * trials.q / p;
     // P(X <= x) <= (e x / mean)^a: beyond what results can be, every one is the largest.
-    if (!(mean <= INT32_MAX) && !(a * (std::log(a * trials.q / INT32_MAX) - 1 - std::log(p)) <= 40))
-        return std::fill_n(r, n, INT32_MAX), ZEB_OK;
+    const bool beyond = !(mean <= INT32_MAX) && !(a * (std::log(a * trials.q / INT32_MAX) - 1 - std::log(p)) <= 40);
+    if (beyond || p == 0) return std::fill_n(r, n, INT32_MAX), ZEB_OK;
     if (!(std::fma(a, trials.q, -trials.q) / p >= 100))
         return p < 0.01 && a > 0 ? long_tail(stream, n, r, trials)
-                                 : by_inversion<4096>(stream, n, r, [=](int k) { return trials.growth(k); });
-    const bool coarse = a >= 10'000 || mean >= 30'000;  // for floats
+                                 : by_inversion<4096>(
+                                       stream, n, r, [=](int k) { return trials.growth(k); }, std::pow(trials.p, a));
+    const bool coarse = a >= COARSE_A || mean >= COARSE_MEAN;
     return (coarse ? by_sloping_hat<double> : by_sloping_hat<float>)(stream, n, r, trials);
 }

@@ -10,6 +10,9 @@ namespace zeb {
 
 constexpr int CANDIDATES = 512;  // of one attempt, at most
 
+// In the place of the uniform number that decides about a candidate, this lets it pass. Logarithms of 0 would be slow.
+template <class T> constexpr T LEAST = T(1e-35);
+
 // n uniform numbers of type U, at most two a candidate, as numbers of type T: a law that needs doubles for large
 // parameters then still takes the same numbers of the stream.
 template <class U, class T> std::int32_t uniform_as(StreamState* stream, std::int32_t n, T* u) {
@@ -17,6 +20,17 @@ template <class U, class T> std::int32_t uniform_as(StreamState* stream, std::in
     U x[2 * CANDIDATES];
     const std::int32_t status = uniform(stream, n, x);
     if (status >= 0) std::copy_n(x, n, u);
+    return status;
+}
+
+// Two uniform numbers for each of m candidates. Unless these are few, idle ones fill up the last vector, and m counts
+// them too: what a loop does one by one takes longer.
+template <class U, class T> std::int32_t uniform_pairs(StreamState* stream, int& m, T* u) {
+    constexpr int LANES = 16, FEW = 4;
+    const std::int32_t status = uniform_as<U>(stream, 2 * m, u);
+    const int drawn = m;
+    if (m >= FEW) m = (m + LANES - 1) / LANES * LANES;
+    for (int i = 2 * drawn; i < 2 * m; ++i) u[i] = T(0.5);
     return status;
 }
 
@@ -30,6 +44,7 @@ template <class T, class Result, class Attempt> std::int32_t by_rejection(std::i
         T x[CANDIDATES];
         const int m = std::min(n - done, CANDIDATES);
         if ((status = attempt(m, x)) < 0) return status;
+#pragma GCC unroll 8  // a fifth of the time goes here
         for (int i = 0; i < m; ++i) {
             r[done] = Result(x[i]);
             done += x[i] >= 0;
