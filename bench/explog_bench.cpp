@@ -4,6 +4,7 @@
 #include "juv_compare.hpp"
 
 COMPARE(Unary, Exp, -10, 10, [](auto x) { return std::exp(x); })
+COMPARE_MORE(InTail, Unary, Exp, -1000, -700, [](auto x) { return std::exp(x); })
 COMPARE(Unary, Expm1, -2, 2, [](auto x) { return std::expm1(x); })
 COMPARE(Unary, Ln, 0.1, 100, [](auto x) { return std::log(x); })
 COMPARE(Unary, Log10, 0.1, 100, [](auto x) { return std::log10(x); })

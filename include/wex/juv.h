@@ -10,6 +10,9 @@
        _juvdExp_50             lower accuracy: below 4 units (single precision: _juvsExp_21)
        _juvdExp_26             half of the digits, fastest (single precision: _juvsExp_11)
 
+   The fastest kind has half of the digits also where the result is a whole number: _juvdTGamma_26 of 5 is
+   23.9999999997.
+
    For complex results this holds for the real and the imaginary part each, with two exceptions: powers err by a few
    units of their modulus, more near the ends of the range, and so does arithmetic of the fastest kind.
 

@@ -7,6 +7,7 @@
 // Where ordinary arguments get a quick formula and rare ones a slow one, as huge angles do, the slow one comes second:
 //
 //   kernel<quick, slow, scalar, "vdSin">      lanes that `quick` marks go to `slow`, and what that marks to `scalar`
+//   kernel<quick, slow>                       the same where `slow` marks none
 //
 // A formula without special lanes has no second parameter and no name: kernel<inverse>. Kernels of other shapes differ
 // in the parameters of their formulas only: two arguments, or a std::pair of results. A type at the end names another
@@ -85,7 +86,7 @@ template <class Second, class Scalar> struct Special {
     Second second;
     Scalar scalar;
     const char* name;
-    static constexpr bool HAS_SECOND = !std::is_null_pointer_v<Second>;
+    static constexpr bool HAS_SECOND = !std::is_null_pointer_v<Second>, HAS_SCALAR = !std::is_null_pointer_v<Scalar>;
 };
 template <class Second, class Scalar> Special(Second, Scalar, const char*) -> Special<Second, Scalar>;
 // For formulas that mark none.
@@ -179,7 +180,9 @@ template <int IN, int OUT, class A, class R, class Second, class Scalar>
     if constexpr (Special<Second, Scalar>::HAS_SECOND)
         marked = compute_again<IN>(a + start, b + start, count, marked, y, special.second);
     const bool tail = count < PASS;
-    if (marked) compute_one_by_one<IN>(a, b, r, r2, start, tail, marked, y, special.scalar, special.name);
+    if constexpr (Special<Second, Scalar>::HAS_SCALAR) {
+        if (marked) compute_one_by_one<IN>(a, b, r, r2, start, tail, marked, y, special.scalar, special.name);
+    }
     R* const results[] = {r, r2};
     for (int k = 0; k < OUT; ++k) {
         if (tail)
@@ -280,6 +283,11 @@ template <auto f> constexpr auto constant = [](auto&&... x) { return f(x...); };
 template <auto formula, class Environment = FpEnvironment, class... P> void kernel(std::int32_t n, P... p) {
     const Environment environment;
     run(n, constant<formula>, NoSpecialLanes{}, p...);
+}
+template <auto formula, auto second, class Environment = FpEnvironment, class... P>
+void kernel(std::int32_t n, P... p) {
+    const Environment environment;
+    run(n, constant<formula>, Special{constant<second>, nullptr, nullptr}, p...);
 }
 template <auto formula, auto scalar, Name name, class Environment = FpEnvironment, class... P>
 void kernel(std::int32_t n, P... p) {

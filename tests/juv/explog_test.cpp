@@ -18,6 +18,15 @@ TEST(ExpLog, Exponentials) {
     CHECK_SINGLE(Expm1, mpfr_expm1, {{-100, 88}}, {{-1, 1}});
 }
 
+// Near the ends of the range, where results lose digits. The fastest kind of single precision takes them for 0.
+TEST(ExpLog, ExtremeExponentials) {
+    CHECK_DOUBLE(Exp, mpfr_exp, {{-745.1, -707}}, {{707, 709.78}});
+    accuracy::check<float>("sExp", std::array{_juvsExp, _juvsExp_21, _juvsExp_21}, mpfr_exp,
+                           {{{-103.9, -86}}, {{86, 88.72}}});
+    CHECK_DOUBLE(Expm1, mpfr_expm1, {{707, 709.78}});
+    CHECK_SINGLE(Expm1, mpfr_expm1, {{86, 88.72}});
+}
+
 TEST(ExpLog, Logarithms) {
     CHECK_DOUBLE(Ln, mpfr_log, {{SUBNORMAL, MAX}}, {{0.5, 2}}, {{0.99, 1.01}});
     CHECK_SINGLE(Ln, mpfr_log, {{SUBNORMALF, MAXF}}, {{0.5, 2}}, {{0.99, 1.01}});
@@ -29,9 +38,10 @@ TEST(ExpLog, Logarithms) {
 
 // Close to 1 a base takes a huge exponent, which multiplies the logarithm's error.
 TEST(ExpLog, Powers) {
-    CHECK_DOUBLE(Pow, mpfr_pow, {{SUBNORMAL, 1e5}, {-50, 50}}, {{0.5, 2}, {-1000, 1000}},
-                 {{0.999, 1.001}, {-5e5, 5e5}});
-    CHECK_SINGLE(Pow, mpfr_pow, {{SUBNORMALF, 1e5}, {-5, 5}}, {{0.5, 2}, {-120, 120}}, {{0.999, 1.001}, {-7e4, 7e4}});
+    CHECK_DOUBLE(Pow, mpfr_pow, {{SUBNORMAL, 1e5}, {-50, 50}}, {{0.5, 2}, {-1000, 1000}}, {{0.999, 1.001}, {-5e5, 5e5}},
+                 {{2, 2.1}, {-1074, -950}}, {{0, 3}, {-1e4, 1e4}});
+    CHECK_SINGLE(Pow, mpfr_pow, {{SUBNORMALF, 1e5}, {-5, 5}}, {{0.5, 2}, {-120, 120}}, {{0.999, 1.001}, {-7e4, 7e4}},
+                 {{2, 2.1}, {-149, -115}}, {{0, 3}, {-1e3, 1e3}});
 }
 
 TEST(ExpLog, SpecialExponentials) {
@@ -48,7 +58,12 @@ TEST(ExpLog, SpecialExponentials) {
                        {{-740}, 4.2e-322, 4},
                        {{-1000}, 0, 4}});
     check_special("vsExp", std::vector{_juvsExp, _juvsExp_21},
-                  RowsF{{{0}, 1, 0}, {{88.8f}, INFF, 3}, {{-104}, 0, 4}, {{INFF}, INFF, 0}, {{-INFF}, 0, 0}});
+                  RowsF{{{0}, 1, 0},
+                        {{88.8f}, INFF, 3},
+                        {{-90}, 8.194012624e-40f, 4},
+                        {{-104}, 0, 4},
+                        {{INFF}, INFF, 0},
+                        {{-INFF}, 0, 0}});
     // The fastest single-precision kernel reports nothing and has no subnormal results.
     check_special(
         "vsExp", std::vector{_juvsExp_11},

@@ -44,9 +44,27 @@ template <class T, class... Rest> void check_in_place(const char* name, void (*f
     }
 }
 
+// A missing value comes out as the one that went in: statistics programs tell it from other NaNs by its last bits.
+template <std::floating_point T, std::same_as<const T*>... More>
+void check_missing(const char* name, void (*f)(std::int32_t, const T*, More..., T*)) {
+    using Bits = std::conditional_t<sizeof(T) == 8, std::uint64_t, std::uint32_t>;
+    constexpr Bits MARK = 1954;
+    for (bool negative : {false, true}) {
+        std::vector<T> x(40, T(0.5)), r(40);
+        for (int i : {3, 20, 39}) {
+            x[i] = std::bit_cast<T>(std::bit_cast<Bits>(std::numeric_limits<T>::quiet_NaN()) | MARK);
+            if (negative) x[i] = -x[i];
+        }
+        f(40, x.data(), static_cast<More>(x.data())..., r.data());
+        for (int i : {3, 20, 39}) EXPECT_EQ(std::bit_cast<Bits>(r[i]) & 0xFFFF, MARK) << name << ": a missing value";
+    }
+}
+template <class F> void check_missing(const char*, F*) {}
+
 template <class F> void check(const char* name, F* f) {
     check_places(name, f);
     check_in_place(name, f);
+    check_missing(name, f);
 }
 
 // Packing and unpacking move elements about and have tests of their own.

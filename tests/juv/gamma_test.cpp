@@ -23,7 +23,8 @@ TEST(Gamma, Logarithm) {
 }
 
 TEST(Gamma, Itself) {
-    CHECK_DOUBLE(TGamma, mpfr_gamma, {{1e-307, 171.6}}, {{0.1, 3}}, {{100, 171.6}}, {{-10, -1e-300}}, {{-184, -10}});
+    CHECK_DOUBLE(TGamma, mpfr_gamma, {{1e-307, 171.6}}, {{0.1, 3}}, {{100, 171.6}}, {{-10, -1e-300}}, {{-184, -10}},
+                 {{0x1p-1023, 0x1p-1020}});
     CHECK_SINGLE(TGamma, mpfr_gamma, {{1e-37, 35}}, {{0.1, 3}}, {{20, 35}}, {{-10, -1e-37}}, {{-42, -10}});
 }
 
@@ -63,6 +64,7 @@ TEST(Gamma, SpecialValues) {
                        {{-1e300}, NAN, 1},
                        {{-INF}, NAN, 1},
                        {{171.62437695630274}, INF, 3},
+                       {{1000}, INF, 3},
                        {{-185.5}, 0, 0},
                        {{-186.5}, -0.0, 0},
                        {{INF}, INF, 0},
@@ -82,6 +84,17 @@ TEST(Gamma, SpecialValues) {
         double r;
         _juvdTGamma(1, &n, &r);
         EXPECT_NEAR(r / factorial, 1, 2e-16) << n;
+    }
+}
+
+// Programs that stop at overflows may go on where there is none.
+TEST(Gamma, OrdinaryArgumentsRaiseNoFlags) {
+    std::vector<double> x, r(1700);
+    for (int i = 1; i <= 1700; ++i) x.push_back(i * 0.1);
+    for (auto f : {_juvdTGamma, _juvdTGamma_50, _juvdTGamma_26, _juvdLGamma, _juvdLGamma_50, _juvdLGamma_26}) {
+        std::feclearexcept(FE_ALL_EXCEPT);
+        f(1700, x.data(), r.data());
+        EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW | FE_DIVBYZERO | FE_INVALID));
     }
 }
 

@@ -10,10 +10,10 @@ using Rows = std::vector<special::Row<double>>;
 using RowsF = std::vector<special::Row<float>>;
 
 TEST(Hyperbolic, Accuracy) {
-    CHECK_DOUBLE(Sinh, mpfr_sinh, {{-710.4, 710.4}}, {{-2, 2}}, {{SUBNORMAL, 0.1}});
-    CHECK_SINGLE(Sinh, mpfr_sinh, {{-89.4, 89.4}}, {{-2, 2}}, {{SUBNORMALF, 0.1}});
-    CHECK_DOUBLE(Cosh, mpfr_cosh, {{-710.4, 710.4}}, {{-2, 2}});
-    CHECK_SINGLE(Cosh, mpfr_cosh, {{-89.4, 89.4}}, {{-2, 2}});
+    CHECK_DOUBLE(Sinh, mpfr_sinh, {{-710.4, 710.4}}, {{-2, 2}}, {{SUBNORMAL, 0.1}}, {{700, 710.4}});
+    CHECK_SINGLE(Sinh, mpfr_sinh, {{-89.4, 89.4}}, {{-2, 2}}, {{SUBNORMALF, 0.1}}, {{84, 89.4}});
+    CHECK_DOUBLE(Cosh, mpfr_cosh, {{-710.4, 710.4}}, {{-2, 2}}, {{-710.4, -700}});
+    CHECK_SINGLE(Cosh, mpfr_cosh, {{-89.4, 89.4}}, {{-2, 2}}, {{-89.4, -84}});
     CHECK_DOUBLE(Tanh, mpfr_tanh, {{-25, 25}}, {{-1, 1}}, {{0.005, 0.1}});
     CHECK_SINGLE(Tanh, mpfr_tanh, {{-12, 12}}, {{-1, 1}}, {{0.005, 0.1}});
 }
@@ -23,8 +23,10 @@ TEST(Hyperbolic, AccuracyOfInverses) {
     CHECK_SINGLE(Asinh, mpfr_asinh, {{SUBNORMALF, MAXF}}, {{-3, 3}}, {{0.001, 0.1}});
     CHECK_DOUBLE(Acosh, mpfr_acosh, {{1, MAX}}, {{1, 3}}, {{1, 1.01}});
     CHECK_SINGLE(Acosh, mpfr_acosh, {{1, MAXF}}, {{1, 3}}, {{1, 1.01}});
-    CHECK_DOUBLE(Atanh, mpfr_atanh, {{-0.9999999999999999, 0.9999999999999999}}, {{0.001, 0.2}}, {{0.99, 0.999999}});
-    CHECK_SINGLE(Atanh, mpfr_atanh, {{-0.9999999, 0.9999999}}, {{0.001, 0.2}}, {{0.99, 0.999999}});
+    CHECK_DOUBLE(Atanh, mpfr_atanh, {{-0.9999999999999999, 0.9999999999999999}}, {{0.001, 0.2}}, {{0.99, 0.999999}},
+                 {{1 - 0x1p-43, 1 - 0x1p-53}});
+    CHECK_SINGLE(Atanh, mpfr_atanh, {{-0.9999999, 0.9999999}}, {{0.001, 0.2}}, {{0.99, 0.999999}},
+                 {{1 - 0x1p-16, 1 - 0x1p-24}});
 }
 
 TEST(Hyperbolic, SpecialValues) {
@@ -34,6 +36,7 @@ TEST(Hyperbolic, SpecialValues) {
                        {{-SUBNORMAL}, -SUBNORMAL, 0},
                        {{last}, largest, 0},
                        {{std::nextafter(last, INF)}, INF, 3},
+                       {{-1000}, -INF, 3},
                        {{-1e308}, -INF, 3},
                        {{-INF}, -INF, 0},
                        {{NAN}, NAN, 0}});
@@ -41,6 +44,7 @@ TEST(Hyperbolic, SpecialValues) {
                   Rows{{{-0.0}, 1, 0},
                        {{SUBNORMAL}, 1, 0},
                        {{-last}, largest, 0},
+                       {{1000}, INF, 3},
                        {{-1e308}, INF, 3},
                        {{-INF}, INF, 0},
                        {{NAN}, NAN, 0}});

@@ -24,9 +24,9 @@ TEST(Inverse, Accuracy) {
 
 // In all quadrants, for quotients of every size and for those of some, which have an angle close by in a table.
 TEST(Inverse, AccuracyOfTwoArguments) {
-    CHECK_DOUBLE(Atan2, mpfr_atan2, {{-1e307, 1e307}, {-1e307, 1e307}}, {{-30, 30}, {-1, 1}}, {{0.05, 2}, {0.9, 1.1}},
+    CHECK_DOUBLE(Atan2, mpfr_atan2, {{-MAX, MAX}, {-MAX, MAX}}, {{-30, 30}, {-1, 1}}, {{0.05, 2}, {0.9, 1.1}},
                  {{-1, -0.05}, {-1.1, -0.9}});
-    CHECK_SINGLE(Atan2, mpfr_atan2, {{-1e38, 1e38}, {-1e38, 1e38}}, {{-30, 30}, {-1, 1}}, {{0.05, 2}, {0.9, 1.1}},
+    CHECK_SINGLE(Atan2, mpfr_atan2, {{-MAXF, MAXF}, {-MAXF, MAXF}}, {{-30, 30}, {-1, 1}}, {{0.05, 2}, {0.9, 1.1}},
                  {{-1, -0.05}, {-1.1, -0.9}});
 }
 
@@ -95,7 +95,8 @@ TEST(Inverse, FlushedSubnormals) {
                   Rows{{{SUBNORMAL, SUBNORMAL}, 0, 0},
                        {{SUBNORMAL, 1}, 0, 0},
                        {{1, -SUBNORMAL}, PI / 2, 0},
-                       {{-SUBNORMAL, -1}, -PI, 0}});
+                       {{-SUBNORMAL, -1}, -PI, 0},
+                       {{0x1.ab9cbd18bd3e9p-716, 0x1.b0b62ed97a3fcp+306}, 0, 0}});  // a quotient just below the range
     _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
 }
 

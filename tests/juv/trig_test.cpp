@@ -1,13 +1,14 @@
 // Trigonometric functions: accuracy for angles of any size, special values and what they report.
+#include <numbers>
+
 #include "juv/accuracy.hpp"
 #include "juv/special.hpp"
 
 namespace {
 
 constexpr double INF = INFINITY, MAX = std::numeric_limits<double>::max(), SUBNORMAL = 0x1p-1074;
-constexpr float INFF = INFINITY, MAXF = std::numeric_limits<float>::max(), SUBNORMALF = 0x1p-149f;
+constexpr float MAXF = std::numeric_limits<float>::max();
 using Rows = std::vector<special::Row<double>>;
-using RowsF = std::vector<special::Row<float>>;
 
 // The two results of SinCos as functions of their own.
 #define HALVES(F, T, ENDING)                                         \
@@ -95,6 +96,36 @@ TEST(Trig, NearQuarterTurns) {
 #undef CHECK_NEAR_QUARTER_TURNS
 }
 
+// acos and sqrt(1 - c c) of a result must exist, and a cosine must not depend on the sign of its argument.
+template <class T, class F> void check_within_1(std::vector<F*> sines, std::vector<F*> cosines) {
+    std::vector<T> x = near_quarter_turns<T>();
+    std::mt19937_64 random(1);
+    for (int turns = 0; turns < 20000; ++turns) {
+        const double quarters = random() % 2 ? turns : double(random() % (sizeof(T) == 8 ? 10'000'000 : 5000));
+        x.push_back(T(quarters * std::numbers::pi / 2));
+        x.push_back(T(x.back() + std::exp2(-double(random() % 40))));
+    }
+    const int n = int(x.size());
+    std::vector<T> minus(n), r(n), of_minus(n);
+    for (int i = 0; i < n; ++i) minus[i] = -x[i];
+    for (bool cosine : {false, true}) {
+        for (auto f : cosine ? cosines : sines) {
+            f(n, x.data(), r.data());
+            f(n, minus.data(), of_minus.data());
+            for (int i = 0; i < n; ++i) {
+                ASSERT_LE(std::abs(r[i]), 1) << x[i];
+                ASSERT_EQ(r[i], cosine ? of_minus[i] : -of_minus[i]) << x[i];
+            }
+        }
+    }
+}
+TEST(Trig, NoResultExceeds1) {
+    check_within_1<double>(std::vector{_juvdSin, _juvdSin_50, _juvdSin_26, _juvdSine_50, _juvdSine_26},
+                           std::vector{_juvdCos, _juvdCos_50, _juvdCos_26, _juvdCosine_50, _juvdCosine_26});
+    check_within_1<float>(std::vector{_juvsSin, _juvsSin_21, _juvsSin_11, _juvsSine_21, _juvsSine_11},
+                          std::vector{_juvsCos, _juvsCos_21, _juvsCos_11, _juvsCosine_21, _juvsCosine_11});
+}
+
 template <class T> std::vector<special::Row<T>> odd_rows() {
     using L = std::numeric_limits<T>;
     return {{{0}, 0, 0},
@@ -117,12 +148,12 @@ TEST(Trig, SpecialValues) {
     check_special("vdSin", std::vector{_juvdSin, _juvdSin_50, _juvdSin_26}, odd_rows<double>());
     check_special("vdTan", std::vector{_juvdTan, _juvdTan_50, _juvdTan_26}, odd_rows<double>());
     check_special("vdSinCos", std::vector{_juvdSine, _juvdSine_50, _juvdSine_26}, odd_rows<double>());
-    check_special("vdCos", std::vector{_juvdCos}, even_rows<double>());
+    check_special("vdCos", std::vector{_juvdCos, _juvdCos_50, _juvdCos_26}, even_rows<double>());
     check_special("vdSinCos", std::vector{_juvdCosine, _juvdCosine_50, _juvdCosine_26}, even_rows<double>());
     check_special("vsSin", std::vector{_juvsSin, _juvsSin_21, _juvsSin_11}, odd_rows<float>());
     check_special("vsTan", std::vector{_juvsTan, _juvsTan_21, _juvsTan_11}, odd_rows<float>());
     check_special("vsSinCos", std::vector{_juvsSine, _juvsSine_21, _juvsSine_11}, odd_rows<float>());
-    check_special("vsCos", std::vector{_juvsCos}, even_rows<float>());
+    check_special("vsCos", std::vector{_juvsCos, _juvsCos_21, _juvsCos_11}, even_rows<float>());
     check_special("vsSinCos", std::vector{_juvsCosine, _juvsCosine_21, _juvsCosine_11}, even_rows<float>());
 }
 

@@ -9,20 +9,13 @@
 namespace juv {
 namespace {
 
-// f(y, x) of x + iy, for vectors and numbers.
-template <auto f>
-constexpr auto of_parts = []<class Z>(const Z& z, auto&... rest) {
-    if constexpr (requires { z.re; })
-        return f(z.im, z.re, rest...);
-    else
-        return f(z.imag(), z.real(), rest...);
-};
+// f(y, x) of x + iy.
+template <auto f> constexpr auto of_parts = [](auto z, auto& special) { return f(z.im, z.re, special); };
 template <auto f, class T> void size(std::int32_t n, const std::complex<T>* a, T* r) {
-    kernel<of_parts<f>, of_parts<hypotenuse_of_any>, "">(n, a, r);
+    kernel<of_parts<f>, of_parts<hypotenuse_of_any>>(n, a, r);
 }
 template <int TERMS, bool EXACT, class T> void angle(std::int32_t n, const std::complex<T>* a, T* r) {
-    kernel<of_parts<angle_of_point<TERMS, EXACT>>, of_parts<angle_of_origin>, of_parts<angle_of_any_point>, "">(n, a,
-                                                                                                                r);
+    kernel<of_parts<angle_of_point<TERMS, EXACT>>, of_parts<angle_of_any_point>>(n, a, r);
 }
 
 // cos x + i sin x from a formula that computes both.

@@ -7,6 +7,7 @@
 #include "juv/erf/piecewise.hpp"
 #include "juv/explog/logarithm.hpp"
 #include "juv/kernel.hpp"
+#include "juv/math/failures.hpp"
 
 namespace juv {
 
@@ -84,10 +85,13 @@ template <Inverse kind>
 constexpr auto inverse_end = [](auto x, auto& r) {
     using T = decltype(x);
     constexpr T LOW = kind == ERF_INV ? -1 : 0, HIGH = kind == ERFC_INV ? 2 : 1;
-    const bool outside = x < LOW || x > HIGH, at_end = x == LOW || x == HIGH;
-    const T zero = kind == ERFC_INV ? T(0) : T(-0.0);
-    r = outside ? (x - x) / (x - x) : at_end ? 1 / (x == LOW ? zero : -zero) : x + x;
-    return outside ? Status::domain : at_end ? Status::singularity : Status::ok;
+    if (x < LOW || x > HIGH) return outside_domain(x, r);
+    if (std::isnan(x)) {
+        r = x + x;
+        return Status::ok;
+    }
+    r = pole(T((x == LOW) == (kind == ERFC_INV) ? 1 : -1));
+    return Status::singularity;
 };
 
 }  // namespace juv

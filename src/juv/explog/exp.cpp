@@ -25,14 +25,14 @@ constexpr auto fastest = [](vf x) {
     return select(x < LEAST, 0, y);
 };
 
-// Where the result is 0 the standard library takes ten times as long, and tails of distributions are full of zeros.
-constexpr auto large = [](auto x, auto& r) {
-    using L = std::numeric_limits<decltype(x)>;
-    constexpr auto LAST = (L::min_exponent - L::digits - 1) * LN2;  // half of the least subnormal number
-    r = x < decltype(x)(LAST) ? 0 : std::exp(x);
-    if (!std::isfinite(x)) return Status::ok;
-    return r == L::infinity() ? Status::overflow : r < L::min() ? Status::underflow : Status::ok;
+// Results that may be infinite, or too small for all digits. Both are reported, unless x is infinite itself.
+constexpr auto of_any_size = [](auto x, auto& special) {
+    using L = std::numeric_limits<typename decltype(x)::element>;
+    const auto y = exponential_of_any(x).exact_of_any_size();
+    special = (abs(x) <= L::max()) & outside(y, L::min(), L::max());
+    return y;
 };
+constexpr auto out_of_range = [](auto, auto& r) { return r > 1 ? Status::overflow : Status::underflow; };
 
 // e^x - 1 = (s - 1) + s (e^r - 1) with s = 2^k. From -40 down it is -1; in this order max keeps a NaN.
 constexpr auto exact_minus_1 = [](auto x, auto& special) {
@@ -65,11 +65,14 @@ constexpr auto fast_minus_1 = [](auto x, auto& special) {
 
 }  // namespace
 
-JUV_KERNELS(sExp, 1.192f, 1.206f, 0.8f, kernel<exact, large, "vsExp">, kernel<fastest>)
-JUV_KERNELS(dExp, 2.027f, 2.327f, 1.689f, kernel<exact, large, "vdExp">, kernel<fast, large, "vdExp">)
-JUV_KERNELS(sExpm1, 1.276f, 1.952f, 0.981f, kernel<good_minus_1<2>, large, "vsExpm1">,
-            kernel<exact_minus_1, large, "vsExpm1">, kernel<fast_minus_1<1>, large, "vsExpm1">)
-JUV_KERNELS(dExpm1, 2.54f, 3.748f, 1.934f, kernel<good_minus_1<6>, large, "vdExpm1">,
-            kernel<exact_minus_1, large, "vdExpm1">, kernel<fast_minus_1<3>, large, "vdExpm1">)
+JUV_KERNELS(sExp, 1.192f, 1.206f, 0.8f, kernel<exact, of_any_size, out_of_range, "vsExp">, kernel<fastest>)
+JUV_KERNELS(dExp, 2.027f, 2.327f, 1.689f, kernel<exact, of_any_size, out_of_range, "vdExp">,
+            kernel<fast, of_any_size, out_of_range, "vdExp">)
+JUV_KERNELS(sExpm1, 1.276f, 1.952f, 0.981f, kernel<good_minus_1<2>, of_any_size, out_of_range, "vsExpm1">,
+            kernel<exact_minus_1, of_any_size, out_of_range, "vsExpm1">,
+            kernel<fast_minus_1<1>, of_any_size, out_of_range, "vsExpm1">)
+JUV_KERNELS(dExpm1, 2.54f, 3.748f, 1.934f, kernel<good_minus_1<6>, of_any_size, out_of_range, "vdExpm1">,
+            kernel<exact_minus_1, of_any_size, out_of_range, "vdExpm1">,
+            kernel<fast_minus_1<3>, of_any_size, out_of_range, "vdExpm1">)
 
 }  // namespace juv

@@ -2,6 +2,7 @@
 #include "frame/dispatch.hpp"
 #include "juv/explog/logarithm.hpp"
 #include "juv/kernel.hpp"
+#include "juv/math/failures.hpp"
 
 namespace juv {
 namespace {
@@ -18,26 +19,22 @@ constexpr auto fast = [](auto x, auto& special) {
     return fast_logarithm<FACTOR, TERMS>(y, y.r);
 };
 
+// Of every positive number, infinities and NaNs included.
 template <const quad& FACTOR>
-constexpr auto of_subnormal = [](auto x, auto& special) {
-    const auto y = reduced_size<close_to<FACTOR>>(x, special);
-    special = special | (x < 0);
-    return exact_logarithm<FACTOR>(y);
+constexpr auto of_any_size = [](auto x, auto& special) {
+    const auto y = exact_logarithm<FACTOR>(reduced_size<close_to<FACTOR>>(x, special));
+    const auto result = select(special, x + x, y);
+    special = x <= 0;
+    return result;
 };
 
-// The scalar function `log`, which is infinite for x = POLE, with the statuses of a logarithm.
-template <auto log, int POLE = 0, bool REPORTS_POLE = true>
-constexpr auto checked = [](auto x, auto& r) {
-    r = x < POLE ? (x - x) / (x - x) : log(x);
-    return x < POLE ? Status::domain : x == POLE && REPORTS_POLE ? Status::singularity : Status::ok;
+// What is left: the pole and numbers below it.
+template <int POLE, bool REPORTS_POLE = true>
+constexpr auto below_domain = [](auto x, auto& r) {
+    if (x < POLE) return outside_domain(x, r);
+    r = pole(decltype(x)(-1));
+    return REPORTS_POLE ? Status::singularity : Status::ok;
 };
-constexpr auto any_ln = [](auto x) { return std::log(x); };
-constexpr auto any_log10 = [](auto x) { return std::log10(x); };
-constexpr auto any_log1p = [](auto x) { return std::log1p(x); };
-constexpr auto ln = checked<any_ln>;
-constexpr auto silent_ln = checked<any_ln, 0, false>;
-constexpr auto log10 = checked<any_log10>;
-constexpr auto log1p = checked<any_log1p, -1>;
 
 // 1 + x in two parts, of which the low one corrects r. Above 1 it need not be exact.
 template <class V> struct OnePlus {
@@ -62,21 +59,23 @@ constexpr auto fast_1p = [](auto x, auto& special) {
 
 }  // namespace
 
-JUV_KERNELS(sLn, 1.043f, 1.572f, 0.908f, kernel<fast<NATURAL, 3>, of_subnormal<NATURAL>, ln, "vsLn">,
-            kernel<exact<NATURAL>, of_subnormal<NATURAL>, ln, "vsLn">,
-            kernel<fast<NATURAL, 1>, of_subnormal<NATURAL>, silent_ln, "vsLn">)
-JUV_KERNELS(dLn, 2.783f, 3.11f, 2.191f, kernel<fast<NATURAL, 8>, of_subnormal<NATURAL>, ln, "vdLn">,
-            kernel<exact<NATURAL>, of_subnormal<NATURAL>, ln, "vdLn">,
-            kernel<fast<NATURAL, 4>, of_subnormal<NATURAL>, ln, "vdLn">)
-JUV_KERNELS(sLog10, 1.043f, 1.828f, 0.95f, kernel<fast<DECIMAL, 3>, of_subnormal<DECIMAL>, log10, "vsLog10">,
-            kernel<exact<DECIMAL>, of_subnormal<DECIMAL>, log10, "vsLog10">,
-            kernel<fast<DECIMAL, 1>, of_subnormal<DECIMAL>, log10, "vsLog10">)
-JUV_KERNELS(dLog10, 2.827f, 3.17f, 2.176f, kernel<fast<DECIMAL, 8>, of_subnormal<DECIMAL>, log10, "vdLog10">,
-            kernel<exact<DECIMAL>, of_subnormal<DECIMAL>, log10, "vdLog10">,
-            kernel<fast<DECIMAL, 4>, of_subnormal<DECIMAL>, log10, "vdLog10">)
-JUV_KERNELS(sLog1p, 2.207f, 2.26f, 1.763f, kernel<fast_1p<4>, log1p, "vsLog1p">, kernel<exact_1p, log1p, "vsLog1p">,
-            kernel<fast_1p<1>, log1p, "vsLog1p">)
-JUV_KERNELS(dLog1p, 3.32f, 4.335f, 2.721f, kernel<fast_1p<8>, log1p, "vdLog1p">, kernel<exact_1p, log1p, "vdLog1p">,
-            kernel<fast_1p<4>, log1p, "vdLog1p">)
+JUV_KERNELS(sLn, 1.043f, 1.572f, 0.908f, kernel<fast<NATURAL, 3>, of_any_size<NATURAL>, below_domain<0>, "vsLn">,
+            kernel<exact<NATURAL>, of_any_size<NATURAL>, below_domain<0>, "vsLn">,
+            kernel<fast<NATURAL, 1>, of_any_size<NATURAL>, below_domain<0, false>, "vsLn">)
+JUV_KERNELS(dLn, 2.783f, 3.11f, 2.191f, kernel<fast<NATURAL, 8>, of_any_size<NATURAL>, below_domain<0>, "vdLn">,
+            kernel<exact<NATURAL>, of_any_size<NATURAL>, below_domain<0>, "vdLn">,
+            kernel<fast<NATURAL, 4>, of_any_size<NATURAL>, below_domain<0>, "vdLn">)
+JUV_KERNELS(sLog10, 1.043f, 1.828f, 0.95f, kernel<fast<DECIMAL, 3>, of_any_size<DECIMAL>, below_domain<0>, "vsLog10">,
+            kernel<exact<DECIMAL>, of_any_size<DECIMAL>, below_domain<0>, "vsLog10">,
+            kernel<fast<DECIMAL, 1>, of_any_size<DECIMAL>, below_domain<0>, "vsLog10">)
+JUV_KERNELS(dLog10, 2.827f, 3.17f, 2.176f, kernel<fast<DECIMAL, 8>, of_any_size<DECIMAL>, below_domain<0>, "vdLog10">,
+            kernel<exact<DECIMAL>, of_any_size<DECIMAL>, below_domain<0>, "vdLog10">,
+            kernel<fast<DECIMAL, 4>, of_any_size<DECIMAL>, below_domain<0>, "vdLog10">)
+JUV_KERNELS(sLog1p, 2.207f, 2.26f, 1.763f, kernel<fast_1p<4>, of_any_size<NATURAL>, below_domain<-1>, "vsLog1p">,
+            kernel<exact_1p, of_any_size<NATURAL>, below_domain<-1>, "vsLog1p">,
+            kernel<fast_1p<1>, of_any_size<NATURAL>, below_domain<-1>, "vsLog1p">)
+JUV_KERNELS(dLog1p, 3.32f, 4.335f, 2.721f, kernel<fast_1p<8>, of_any_size<NATURAL>, below_domain<-1>, "vdLog1p">,
+            kernel<exact_1p, of_any_size<NATURAL>, below_domain<-1>, "vdLog1p">,
+            kernel<fast_1p<4>, of_any_size<NATURAL>, below_domain<-1>, "vdLog1p">)
 
 }  // namespace juv

@@ -11,16 +11,17 @@ template <class V> typename V::mask out_of_range(V t) {
     return ~(abs(t) <= std::numeric_limits<typename V::element>::max_exponent - 3);
 }
 
-// With all digits, for a reduced base.
-template <class V> V exact_power_of(const Reduced<V>& x, V b, typename V::mask& special) {
+// log2(x) b, the exponent of the result.
+template <class V> TwoPart<V> binary_exponent(const Reduced<V>& x, V b) {
     const TwoPart<V> log = logarithm_for_powers<BINARY>(x);
     const V t = log.hi * b;
-    special = special | out_of_range(t);
-    return power_of_2(TwoPart<V>{t, fma(log.lo, b, fms(log.hi, b, t))}).exact();
+    return {t, fma(log.lo, b, fms(log.hi, b, t))};
 }
+
 inline constexpr auto exact_power = [](auto a, auto b, auto& special) {
-    special = not_positive(a);
-    return exact_power_of(Reduced(a), b, special);
+    const auto exponent = binary_exponent(Reduced(a), b);
+    special = not_positive(a) | out_of_range(exponent.hi);
+    return power_of_2(exponent).exact();
 };
 inline constexpr auto fast_power = [](auto a, auto b, auto& special) {
     using V = decltype(a);
@@ -31,19 +32,25 @@ inline constexpr auto fast_power = [](auto a, auto b, auto& special) {
     special = not_positive(a) | out_of_range(t);
     return power_of_2(TwoPart<V>{t, 0}).fast();
 };
-// For subnormal bases too, and negative ones with whole exponents.
-inline constexpr auto power_of_rare_base = [](auto a, auto b, auto& special) {
-    using T = typename decltype(a)::element;
-    const auto x = reduced_size(a, special);
-    const auto r = exact_power_of(x, b, special);
-    const auto negative = a < 0, whole = trunc(b) == b, even = trunc(b * T(0.5)) == b * T(0.5);
-    special = special | (negative & ~whole);
-    return select(negative & ~even, -r, r);
+
+// The same for results of any size, subnormal bases, and negative ones with whole exponents. With a positive exponent,
+// zeros, infinities and NaNs are their own powers.
+inline constexpr auto power_of_any_size = [](auto a, auto b, auto& special) {
+    using V = decltype(a);
+    using L = std::numeric_limits<typename V::element>;
+    constexpr auto FAR = typename V::element(L::max_exponent + L::digits + 2);
+    typename V::mask itself = 0;
+    const TwoPart<V> exponent = binary_exponent(reduced_size(a, itself), b);
+    const V t = min(V(FAR), max(V(-FAR), exponent.hi)), low = select(t == exponent.hi, exponent.lo, V(0));
+    const V r = select(itself, abs(a + a), power_of_2(TwoPart<V>{t, low}).exact_of_any_size());
+    const auto whole = trunc(b) == b, even = trunc(b * 0.5f) == b * 0.5f;
+    special = (itself & ~(b > 0)) | ((a < 0) & ~whole) | ~(abs(b) <= L::max());
+    return select(whole & ~even, copysign(r, a), r);
 };
 
 inline constexpr auto any_power = [](auto a, auto b, auto& r) {
-    r = std::pow(a, b);
     const bool pole = a == 0 && b < 0, undefined = a < 0 && std::isfinite(a) && std::isfinite(b) && b != std::trunc(b);
+    r = std::pow(a, pole ? std::max(b, -std::numeric_limits<decltype(b)>::max()) : b);  // -infinity raises no flag
     return pole || undefined ? Status::domain : Status::ok;
 };
 

@@ -69,9 +69,9 @@ template <Slot SLOT, class T> [[gnu::noinline]] void power(std::int32_t n, const
     };
     const auto power_of_size = [=](auto x, auto& special) { return power(abs(x), special); };
     const auto with_sign = [=](auto x, auto& special) { return copysign(power(abs(x), special), x); };
-    const auto of_subnormal = [=](auto x, auto& special) { return power_of_rare_base(x, decltype(x)(b), special); };
+    const auto of_any_size = [=](auto x, auto& special) { return power_of_any_size(x, decltype(x)(b), special); };
     const auto of_any = [=](T x, T& y) { return any_power(x, flushed(b), y); };
-    auto each = [&](auto formula) { run(n, formula, Special{of_subnormal, of_any, name}, a, r); };
+    auto each = [&](auto formula) { run(n, formula, Special{of_any_size, of_any, name}, a, r); };
     // Whole exponents serve bases of both signs.
     if (std::trunc(b) != b)
         each(power);

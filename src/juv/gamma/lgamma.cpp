@@ -3,6 +3,7 @@
 
 #include "frame/dispatch.hpp"
 #include "juv/gamma/ln_gamma.hpp"
+#include "juv/math/failures.hpp"
 
 namespace juv {
 namespace {
@@ -51,6 +52,7 @@ template <class V> V between_zeros(V x) {
 // Negative and large x. Near other zeros than the above too much cancels.
 constexpr auto ln_gamma_of_others = [](auto x, auto& special) {
     using T = typename decltype(x)::element;
+    using L = std::numeric_limits<T>;
     constexpr bool DOUBLE = sizeof(T) == 8;
     constexpr auto &CELLS = GAMMA_CELLS < T, Use::EXPONENT, DOUBLE ? 16 : 6, 2 > ;
     auto y = ln_gamma_of_rare(CELLS, CELLS.LAST / 2, x).hi, size = abs(x);
@@ -59,20 +61,30 @@ constexpr auto ln_gamma_of_others = [](auto x, auto& special) {
     if (between) y = select(between, between_zeros(x), y);
     const auto cancels =
         (size > 2) & (abs(y) < select(between, decltype(x)(DOUBLE ? 0x1p-40 : 0x1p-16), decltype(x)(0.125)));
-    special = outside(size, std::numeric_limits<T>::min(), T(DOUBLE ? 2.55e305 : 4e36)) | ((x < 0) & (pole | cancels));
+    special = outside(size, L::min(), T(DOUBLE ? 2.55e305 : 4e36)) | ((x < 0) & (pole | cancels));
+    if (special) {
+        const auto subnormal = (size > 0) & (size < L::min());  // ln |1/x|
+        auto ignored = special;
+        y = select(subnormal, -exact_logarithm<NATURAL>(reduced_size(x, ignored)), y);
+        special = special & ~subnormal;
+    }
     return y;
 };
 
 constexpr auto any_ln_gamma = []<class T>(T x, T& r) {
-    using L = std::numeric_limits<T>;
-    if (std::isnan(x)) {
-        r = x + x;
+    if (!std::isfinite(x)) {
+        r = x * x;
         return Status::ok;
     }
-    const bool pole = x <= 0 && std::isfinite(x) && x == std::trunc(x);
+    if (x <= 0 && x == std::trunc(x)) {
+        r = pole(T(1));
+        return Status::singularity;
+    }
     int sign;  // unlike std::lgamma this leaves the global variable of that name alone
-    r = pole || std::isinf(x) ? L::infinity() : T(lgammal_r(x, &sign));
-    return pole ? Status::singularity : r == L::infinity() && std::isfinite(x) ? Status::overflow : Status::ok;
+    r = T(lgammal_r(x, &sign));
+    if (std::isfinite(r)) return Status::ok;
+    r = x * std::numeric_limits<T>::max();  // raises the flag
+    return Status::overflow;
 };
 
 }  // namespace

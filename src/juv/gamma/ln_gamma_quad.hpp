@@ -9,12 +9,6 @@ namespace juv {
 inline constexpr quad STIRLING[] = {quad(1) / 12,   quad(-1) / 360,      quad(1) / 1260, quad(-1) / 1680,
                                     quad(1) / 1188, quad(-691) / 360360, quad(1) / 156};
 
-constexpr quad ln_of_any_quad(quad x) {
-    quad ln = 0;
-    for (; x > 1.5; x /= 2) ln += LN2;
-    for (; x < 0.7; x *= 2) ln -= LN2;
-    return ln + ln_quad(x);
-}
 constexpr quad stirling_quad(quad y) {  // without the constant, for y from 64 on
     quad sum = 0;
     for (int i = 6; i >= 0; --i) sum = sum / (y * y) + STIRLING[i];

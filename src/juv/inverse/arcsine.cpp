@@ -3,6 +3,7 @@
 //   arcsin|x| = pi/2 - 2 arcsin(s/2)
 #include "frame/dispatch.hpp"
 #include "juv/kernel.hpp"
+#include "juv/math/failures.hpp"
 #include "juv/math/fit.hpp"
 #include "juv/roots/inverse_root.hpp"
 
@@ -47,8 +48,6 @@ constexpr auto arcsine = [](auto x, auto& special) {
     }
 };
 template <int TERMS, bool EXACT> constexpr auto arccosine = arcsine<true, TERMS, EXACT>;
-
-constexpr auto outside_domain = [](auto...) { return Status::domain; };  // the result, not a number, is right already
 
 }  // namespace
 

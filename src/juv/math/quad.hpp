@@ -13,9 +13,9 @@ using wex::ln_quad, wex::quad, wex::table;
 
 inline constexpr quad PI = std::numbers::pi_v<quad>;
 
-constexpr quad sqrt_quad(quad x) {  // x near 1
-    quad root = x;
-    for (int i = 0; i < 9; ++i) root = (root + x / root) / 2;
+constexpr quad sqrt_quad(quad x) {  // by Newton's method, which comes from above
+    quad root = x < 1 ? 1 : x;
+    for (quad next = 0; (next = (root + x / root) / 2) < root;) root = next;
     return root;
 }
 

@@ -71,7 +71,10 @@ constexpr auto reciprocal = [](auto x, auto& special) {
     special = x == 0;
     return power<-1, N>(x);
 };
-constexpr auto of_zero = [](auto...) { return Status::singularity; };  // the result, an infinity, is right already
+constexpr auto of_zero = [](auto x, auto& r) {
+    r = 1 / x;
+    return Status::singularity;
+};
 
 }  // namespace
 

@@ -6,9 +6,9 @@
 
 namespace juv {
 
-JUV_KERNELS(sHypot, 0.762f, 1.333f, 0.664f, kernel<plain_hypotenuse, hypotenuse_of_any, "vsHypot">,
-            kernel<hypotenuse, hypotenuse_of_any, "vsHypot">, kernel<plain_hypotenuse, hypotenuse_of_any, "vsHypot">)
-JUV_KERNELS(dHypot, 1.402f, 2.239f, 1.179f, kernel<hypotenuse, hypotenuse_of_any, "vdHypot">,
-            kernel<fast_hypotenuse, hypotenuse_of_any, "vdHypot">)
+JUV_KERNELS(sHypot, 0.762f, 1.333f, 0.664f, kernel<plain_hypotenuse, hypotenuse_of_any>,
+            kernel<hypotenuse, hypotenuse_of_any>, kernel<plain_hypotenuse, hypotenuse_of_any>)
+JUV_KERNELS(dHypot, 1.402f, 2.239f, 1.179f, kernel<hypotenuse, hypotenuse_of_any>,
+            kernel<fast_hypotenuse, hypotenuse_of_any>)
 
 }  // namespace juv

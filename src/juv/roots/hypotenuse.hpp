@@ -1,8 +1,7 @@
 // Hypotenuses and sizes of complex numbers, sqrt(a^2 + b^2), right also where the squares would overflow or vanish.
 #pragma once
-#include <cmath>
+#include <limits>
 
-#include "frame/errors.hpp"
 #include "juv/roots/inverse_root.hpp"
 
 namespace juv {
@@ -34,9 +33,14 @@ constexpr auto fast_hypotenuse = [](auto a, auto b, auto& special) {
     const auto sum = fma(a, a, b * b);
     return sum * approximate_inverse_root<6>(sum);
 };
-constexpr auto hypotenuse_of_any = []<class T>(T a, T b, T& r) {
-    r = std::hypot(a, b);
-    return Status::ok;
+// Any sides, without the power of 2 of the longer one. An infinite side outweighs a NaN.
+constexpr auto hypotenuse_of_any = [](auto a, auto b, auto&) {
+    using V = decltype(a);
+    using L = std::numeric_limits<typename V::element>;
+    const V longer = max(abs(a), abs(b)), k = max(V(L::min_exponent - L::digits), getexp(longer));
+    typename V::mask ignored = 0;
+    const V r = scale(hypotenuse(scale(a, -k), scale(b, -k), ignored), k);
+    return select((abs(a) > L::max()) | (abs(b) > L::max()), V(L::infinity()), r);
 };
 
 }  // namespace juv

@@ -1,8 +1,7 @@
 // The square root, its reciprocal and its cube.
-#include <cmath>
-
 #include "frame/dispatch.hpp"
 #include "juv/kernel.hpp"
+#include "juv/math/failures.hpp"
 #include "juv/roots/inverse_root.hpp"
 
 namespace juv {
@@ -20,7 +19,17 @@ constexpr auto root = [](auto x, auto& special) {
     special = x < 0;
     return select(x == 0, x, sqrt(x));
 };
-constexpr auto of_negative = [](auto...) { return Status::domain; };  // the result, not a number, is right already
+
+// x = 4^k m, 1 <= m < 4, if x is neither 0 nor infinite.
+template <class V> struct WithoutPower {
+    V k, m;
+    typename V::mask exists;
+
+    explicit WithoutPower(V x)
+        : k(floor(getexp(x) * 0.5f)),
+          m(scale(x, k * -2)),
+          exists((x > 0) & (x <= std::numeric_limits<typename V::element>::max())) {}
+};
 
 // y (1 - h)^(-1/2), h = 1 - x y^2, where the approximation y is cut to half of its digits, so that its square is exact.
 template <int N>
@@ -38,9 +47,14 @@ constexpr auto fast_inverse_root = [](auto x, auto& special) {
     special = needs_care(x);
     return approximate_inverse_root<N>(x);
 };
-constexpr auto inverse_root_of_any = []<class T>(T x, T& r) {
-    r = x == 0 ? 1 / x : T(1 / std::sqrt(static_cast<long double>(x)));
-    return x == 0 ? Status::singularity : x < 0 ? Status::domain : Status::ok;
+constexpr auto inverse_root_of_any = [](auto x, auto& special) {
+    const WithoutPower y(x);
+    const auto r = scale(inverse_root<4>(y.m, special), -y.k);
+    special = x <= 0;
+    return select(y.exists, r, 1 / x);
+};
+constexpr auto from_0_down = [](auto x, auto& r) {
+    return x < 0 ? outside_domain(x, r) : fails<Status::singularity>();
 };
 
 // x sqrt(x) = x s + s (x - s^2) / 2, nearly, where s is the rounded root. Where the second term would be subnormal, or
@@ -52,20 +66,22 @@ constexpr auto cubed_root = [](auto x, auto& special) {
     const auto s = sqrt(x);
     return fma(x, s, fnma(s, s, x) * (s * 0.5));
 };
-constexpr auto cubed_root_of_any = []<class T>(T x, T& r) {
-    r = T(x * std::sqrt(static_cast<long double>(x)));
-    return x < 0 ? Status::domain : Status::ok;
+constexpr auto cubed_root_of_any = [](auto x, auto& special) {
+    const WithoutPower y(x);
+    const auto r = scale(cubed_root(y.m, special), y.k * 3);
+    special = x < 0;
+    return select(y.exists, r, x * sqrt(x));
 };
 
 }  // namespace
 
-JUV_KERNELS(sSqrt, 0.635f, 0.79f, 0.633f, kernel<root, of_negative, "vsSqrt">)
-JUV_KERNELS(dSqrt, 1.428f, 1.795f, 1.031f, kernel<root, of_negative, "vdSqrt">)
-JUV_KERNELS(sInvSqrt, 0.563f, 0.563f, 0.563f, kernel<inverse_root<3>, inverse_root_of_any, "vsInvSqrt">,
-            kernel<fast_inverse_root<3>, inverse_root_of_any, "vsInvSqrt">)
-JUV_KERNELS(dInvSqrt, 1.333f, 1.547f, 0.949f, kernel<inverse_root<4>, inverse_root_of_any, "vdInvSqrt">,
-            kernel<fast_inverse_root<6>, inverse_root_of_any, "vdInvSqrt">)
-JUV_KERNELS(sPow3o2, 0.721f, 0.914f, 0.721f, kernel<cubed_root, cubed_root_of_any, "vsPow3o2">)
-JUV_KERNELS(dPow3o2, 1.489f, 1.94f, 1.166f, kernel<cubed_root, cubed_root_of_any, "vdPow3o2">)
+JUV_KERNELS(sSqrt, 0.635f, 0.79f, 0.633f, kernel<root, fails<Status::domain>, "vsSqrt">)
+JUV_KERNELS(dSqrt, 1.428f, 1.795f, 1.031f, kernel<root, fails<Status::domain>, "vdSqrt">)
+JUV_KERNELS(sInvSqrt, 0.563f, 0.563f, 0.563f, kernel<inverse_root<3>, inverse_root_of_any, from_0_down, "vsInvSqrt">,
+            kernel<fast_inverse_root<3>, inverse_root_of_any, from_0_down, "vsInvSqrt">)
+JUV_KERNELS(dInvSqrt, 1.333f, 1.547f, 0.949f, kernel<inverse_root<4>, inverse_root_of_any, from_0_down, "vdInvSqrt">,
+            kernel<fast_inverse_root<6>, inverse_root_of_any, from_0_down, "vdInvSqrt">)
+JUV_KERNELS(sPow3o2, 0.721f, 0.914f, 0.721f, kernel<cubed_root, cubed_root_of_any, fails<Status::domain>, "vsPow3o2">)
+JUV_KERNELS(dPow3o2, 1.489f, 1.94f, 1.166f, kernel<cubed_root, cubed_root_of_any, fails<Status::domain>, "vdPow3o2">)
 
 }  // namespace juv
