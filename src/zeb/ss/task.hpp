@@ -134,8 +134,9 @@ template <class T> struct Observations {
     T* x;
     const T* weights;  // null: all are 1
     std::int64_t n, p, next, apart;
-    // The numbers of the n observations that count, when not all do; only sums.hpp looks at it.
-    const std::int64_t* listed = nullptr;
+    // The numbers of the n observations and of the p variables that count, when not all do; only sums.hpp looks at
+    // them.
+    const std::int64_t *listed = nullptr, *selected = nullptr;
 
     explicit Observations(const ZebSSTask& task)
         : Observations(task.array<T>(X), task.integer(N), task.integer(P), task.integer(X_STORAGE),
@@ -151,8 +152,17 @@ template <class T> struct Observations {
     // `count` variables from number j on.
     Observations variables(std::int64_t j, std::int64_t count) const {
         Observations some = *this;
-        some.x += j * apart;
+        if (selected)
+            some.selected += j;
+        else
+            some.x += j * apart;
         some.p = count;
+        return some;
+    }
+    Observations only(const Selection& selection) const {
+        Observations some = *this;
+        if (selection.size() < p) some.selected = selection.begin();
+        some.p = selection.size();
         return some;
     }
 };
