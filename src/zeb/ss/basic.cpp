@@ -131,10 +131,11 @@ template <class T> class BasicEstimates {
         total.add(earlier);
         if (matrices) write_matrices();
         for (i64 a = 0; a < count; ++a) {
+            const i64 j = selected[a];
             if (powers_fit<T>(variables[a], highest))
-                write_variable(selected[a], variables[a]);
+                write_variable(j, variables[a]);
             else
-                write_variable(selected[a], sum_powers_widely(Observations<T>(task), selected[a]));
+                write_variable(j, sum_powers_widely(Observations<T>(task), j, variables[a].centre));
         }
         if (carried && from_data) carried[0] = T(total.sum), carried[1] = T(total.squares);
         return ZEB_SS_OK;

@@ -409,17 +409,14 @@ bool sum_powers(const Observations<T>& x, int highest, const ThreadServices* ser
     return true;
 }
 
-template <class T> PowerSumsOf<Wider<T>> sum_powers_widely(const Observations<T>& x, i64 j) {
-    PowerSumsOf<Wider<T>> result;
-    for (int pass = 0; pass < 2; ++pass) {  // the first one finds the mean
-        result = {result.mean()};
-        for (i64 i = 0; i < x.n; ++i) {
-            const T w = x.weights ? x.weights[i] : 1;
-            if (w == 0) continue;
-            const Wider<T> d = x.at(i, j) - result.centre;
-            Wider<T> term = w;
-            for (int k = 0; k <= 4; ++k, term *= d) result.sums[k] += term;
-        }
+template <class T> PowerSumsOf<Wider<T>> sum_powers_widely(const Observations<T>& x, i64 j, double centre) {
+    PowerSumsOf<Wider<T>> result{centre};
+    for (i64 i = 0; i < x.n; ++i) {
+        const T w = x.weights ? x.weights[i] : 1;
+        if (w == 0) continue;
+        const Wider<T> d = x.at(i, j) - result.centre;
+        Wider<T> term = w;
+        for (int k = 0; k <= 4; ++k, term *= d) result.sums[k] += term;
     }
     return result;
 }
@@ -496,7 +493,7 @@ int mean_and_covariance(const Observations<T>& x, const ThreadServices* services
 
 #define INSTANTIATE(T)                                                                                      \
     template bool sum_powers(const Observations<T>&, int, const ThreadServices*, PowerSums*, TotalWeight&); \
-    template PowerSumsOf<Wider<T>> sum_powers_widely(const Observations<T>&, i64);                          \
+    template PowerSumsOf<Wider<T>> sum_powers_widely(const Observations<T>&, i64, double);                  \
     template bool sum_products(const Observations<T>&, const PowerSums*, const ThreadServices*, double*);   \
     template int means(const Observations<T>&, const ThreadServices*, T*);                                  \
     template int mean_distances(const Observations<T>&, const T*, const ThreadServices*, T*);               \

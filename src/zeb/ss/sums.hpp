@@ -70,16 +70,16 @@ template <class T>
 bool sum_powers(const Observations<T>& x, int highest, const ThreadServices* services, PowerSums* variables,
                 TotalWeight& weight);
 
-// The same of variable j alone, value by value in a type with room for higher powers than T has. Worth it when they
-// have left the range of T, or lost their digits there.
-template <class T> using Wider = std::conditional_t<std::is_same_v<T, float>, double, long double>;
-template <class T> PowerSumsOf<Wider<T>> sum_powers_widely(const Observations<T>& x, std::int64_t j);
+// Whether the highest power stayed in the range of T, and kept its digits there.
 template <class T> bool powers_fit(const PowerSums& sums, int highest) {
-    const double variance = sums.sums[2] / sums.sums[0], power = highest > 2 ? variance * variance : variance;
-    const bool lost = !(power > std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon()) ||
-                      !std::isfinite(sums.sums[highest]);
-    return !lost || !(variance > 0) || !std::isfinite(sums.sums[1]);  // of constants and infinite values, nothing is
+    constexpr double LEAST = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
+    const double variance = sums.sums[2] / sums.sums[0];
+    if (!(variance > 0) || !std::isfinite(sums.sums[1])) return true;  // constants, and data that are not finite
+    return std::isfinite(sums.sums[highest]) && (highest > 2 ? variance * variance : variance) > LEAST;
 }
+// If not, this takes the sums of one variable, about a centre near its mean, in a type with room for them: one by one.
+template <class T> using Wider = std::conditional_t<std::is_same_v<T, float>, double, long double>;
+template <class T> PowerSumsOf<Wider<T>> sum_powers_widely(const Observations<T>& x, std::int64_t j, double centre);
 
 // Adds to products[i p + j], for j <= i, the sum of w (x_i - c_i) (x_j - c_j), about the centres from sum_powers.
 template <class T>
