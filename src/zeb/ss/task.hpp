@@ -134,8 +134,8 @@ template <class T> struct Observations {
     T* x;
     const T* weights;  // null: all are 1
     std::int64_t n, p, next, apart;
-    // The numbers of the n observations and of the p variables that count, when not all do; only sums.hpp looks at
-    // them.
+    // The numbers of the n observations and of the p variables that count, when not all do. Only sums.hpp looks at
+    // them, by the functions at the end.
     const std::int64_t *listed = nullptr, *selected = nullptr;
 
     explicit Observations(const ZebSSTask& task)
@@ -159,11 +159,21 @@ template <class T> struct Observations {
         some.p = count;
         return some;
     }
+    // Only the selected variables.
     Observations only(const Selection& selection) const {
         Observations some = *this;
         if (selection.size() < p) some.selected = selection.begin();
         some.p = selection.size();
         return some;
+    }
+
+    // Of those that count: the number of observation i, that of variable j, and their value.
+    std::int64_t number(std::int64_t i) const { return listed ? listed[i] : i; }
+    std::int64_t variable(std::int64_t j) const { return selected ? selected[j] : j; }
+    T& value(std::int64_t i, std::int64_t j) const { return at(number(i), variable(j)); }
+    // Whether so many variables lie side by side.
+    bool side_by_side(std::int64_t first, std::int64_t count) const {
+        return count == 1 || (apart == 1 && variable(first + count - 1) - variable(first) == count - 1);
     }
 };
 
