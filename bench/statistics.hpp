@@ -1,4 +1,4 @@
-// Statistics of samples of three shapes, double precision, one thread. Items are values, n p of them a call.
+// Statistics of samples of four shapes, double precision, one thread. Items are values, n p of them a call.
 #pragma once
 #include <benchmark/benchmark.h>
 #include <wex/zeb_ss.h>
@@ -42,7 +42,8 @@ struct Shape {
     const char* name;
     std::int64_t n, p, storage;
 };
-inline const std::vector<Shape> SHAPES = {{"1000000 x 1", 1'000'000, 1, ZEB_SS_BY_VARIABLE},
+inline const std::vector<Shape> SHAPES = {{"10 x 5 by variable", 10, 5, ZEB_SS_BY_VARIABLE},
+                                          {"1000000 x 1", 1'000'000, 1, ZEB_SS_BY_VARIABLE},
                                           {"20000 x 64 by variable", 20'000, 64, ZEB_SS_BY_VARIABLE},
                                           {"20000 x 64 by observation", 20'000, 64, ZEB_SS_BY_OBSERVATION}};
 

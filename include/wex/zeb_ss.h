@@ -119,32 +119,38 @@ int32_t __zebdSSEditTask(ZebSSTask* task, int64_t field, void* value);
 int32_t __zebsSSEditTask(ZebSSTask* task, int64_t field, void* value);
 int32_t __zebiSSEditTask(ZebSSTask* task, int64_t field, void* value);
 
-/* Set several fields, for a task of either precision; null leaves a field as it is. The arguments are named after the
-   fields. */
-#define ZEB_SS_EDITOR(NAME, ...)                              \
-    int32_t __zebdSSEdit##NAME(ZebSSTask* task, __VA_ARGS__); \
-    int32_t __zebsSSEdit##NAME(ZebSSTask* task, __VA_ARGS__);
-ZEB_SS_EDITOR(Moments, void* mean, void* raw_moment2, void* raw_moment3, void* raw_moment4, void* central_moment2,
-              void* central_moment3, void* central_moment4)
-ZEB_SS_EDITOR(Sums, void* sum, void* raw_sum2, void* raw_sum3, void* raw_sum4, void* central_sum2, void* central_sum3,
-              void* central_sum4)
-ZEB_SS_EDITOR(CovCor, void* mean, void* cov, void* cov_storage, void* cor, void* cor_storage)
-ZEB_SS_EDITOR(CP, void* mean, void* sum, void* products, void* products_storage)
-ZEB_SS_EDITOR(PartialCovCor, void* roles, void* cov, void* cov_storage, void* cor, void* cor_storage, void* partial_cov,
-              void* partial_cov_storage, void* partial_cor, void* partial_cor_storage)
-ZEB_SS_EDITOR(Quantiles, void* quantile_count, void* quantile_orders, void* quantiles, void* order_stats,
-              void* order_stats_storage)
-ZEB_SS_EDITOR(StreamQuantiles, void* stream_order_count, void* stream_orders, void* stream_quantiles,
-              void* stream_param_count, void* stream_params)
-ZEB_SS_EDITOR(PooledCovariance, void* groups, void* pooled_mean, void* pooled_cov, void* group_selection,
-              void* group_means, void* group_covs)
-ZEB_SS_EDITOR(RCov, void* robust_cov_storage, void* robust_param_count, void* robust_params, void* robust_mean,
-              void* robust_cov)
-ZEB_SS_EDITOR(OutDetect, void* outlier_param_count, void* outlier_params, void* outlier_weights)
-ZEB_SS_EDITOR(MissingVals, void* missing_param_count, void* missing_params, void* missing_start_count,
-              void* missing_start, void* missing_prior_count, void* missing_prior, void* imputed_count, void* imputed,
-              void* missing_estimate_count, void* missing_estimates)
-ZEB_SS_EDITOR(MtxParametrz, void* cor, void* cor_storage, void* definite_cor, void* definite_cor_storage)
+/* Set several fields, for a task of either precision; null leaves a field as it is. The line of each function lists
+   what comes after the task: __zebdSSEditCovCor(task, mean, cov, &cov_storage, cor, &cor_storage). */
+/* clang-format off */
+#define ZEB_SS_Moments(F) F(MEAN), F(RAW_MOMENT2), F(RAW_MOMENT3), F(RAW_MOMENT4), \
+                          F(CENTRAL_MOMENT2), F(CENTRAL_MOMENT3), F(CENTRAL_MOMENT4)
+#define ZEB_SS_Sums(F) F(SUM), F(RAW_SUM2), F(RAW_SUM3), F(RAW_SUM4), F(CENTRAL_SUM2), F(CENTRAL_SUM3), F(CENTRAL_SUM4)
+#define ZEB_SS_CovCor(F) F(MEAN), F(COV), F(COV_STORAGE), F(COR), F(COR_STORAGE)
+#define ZEB_SS_CP(F) F(MEAN), F(SUM), F(PRODUCTS), F(PRODUCTS_STORAGE)
+#define ZEB_SS_PartialCovCor(F) F(ROLES), F(COV), F(COV_STORAGE), F(COR), F(COR_STORAGE), \
+                                F(PARTIAL_COV), F(PARTIAL_COV_STORAGE), F(PARTIAL_COR), F(PARTIAL_COR_STORAGE)
+#define ZEB_SS_Quantiles(F) F(QUANTILE_COUNT), F(QUANTILE_ORDERS), F(QUANTILES), F(ORDER_STATS), F(ORDER_STATS_STORAGE)
+#define ZEB_SS_StreamQuantiles(F) F(STREAM_ORDER_COUNT), F(STREAM_ORDERS), F(STREAM_QUANTILES), \
+                                  F(STREAM_PARAM_COUNT), F(STREAM_PARAMS)
+#define ZEB_SS_PooledCovariance(F) F(GROUPS), F(POOLED_MEAN), F(POOLED_COV), \
+                                   F(GROUP_SELECTION), F(GROUP_MEANS), F(GROUP_COVS)
+#define ZEB_SS_RCov(F) F(ROBUST_COV_STORAGE), F(ROBUST_PARAM_COUNT), F(ROBUST_PARAMS), F(ROBUST_MEAN), F(ROBUST_COV)
+#define ZEB_SS_OutDetect(F) F(OUTLIER_PARAM_COUNT), F(OUTLIER_PARAMS), F(OUTLIER_WEIGHTS)
+#define ZEB_SS_MissingVals(F) F(MISSING_PARAM_COUNT), F(MISSING_PARAMS), F(MISSING_START_COUNT), F(MISSING_START), \
+                              F(MISSING_PRIOR_COUNT), F(MISSING_PRIOR), F(IMPUTED_COUNT), F(IMPUTED), \
+                              F(MISSING_ESTIMATE_COUNT), F(MISSING_ESTIMATES)
+#define ZEB_SS_MtxParametrz(F) F(COR), F(COR_STORAGE), F(DEFINITE_COR), F(DEFINITE_COR_STORAGE)
+
+#define ZEB_SS_EDITORS(EDITOR) \
+    EDITOR(Moments) EDITOR(Sums) EDITOR(CovCor) EDITOR(CP) EDITOR(PartialCovCor) EDITOR(Quantiles) \
+    EDITOR(StreamQuantiles) EDITOR(PooledCovariance) EDITOR(RCov) EDITOR(OutDetect) EDITOR(MissingVals) \
+    EDITOR(MtxParametrz)
+/* clang-format on */
+#define ZEB_SS_ARGUMENT(FIELD) void* FIELD##_
+#define ZEB_SS_EDITOR(NAME)                                                      \
+    int32_t __zebdSSEdit##NAME(ZebSSTask* task, ZEB_SS_##NAME(ZEB_SS_ARGUMENT)); \
+    int32_t __zebsSSEdit##NAME(ZebSSTask* task, ZEB_SS_##NAME(ZEB_SS_ARGUMENT));
+ZEB_SS_EDITORS(ZEB_SS_EDITOR)
 #undef ZEB_SS_EDITOR
 
 /* ---- Estimates and methods ---- */
@@ -202,23 +208,30 @@ ZEB_SS_EDITOR(MtxParametrz, void* cor, void* cor_storage, void* definite_cor, vo
     int32_t _zebsSS##NAME(ZebSSTask* task, uint64_t estimates, uint64_t method, const ThreadServices* services);
 
 /* Mean to VARIATION, COV, COR, SUM to PRODUCTS. Method: SUMS_FIRST, ONE_PASS, GIVEN_MEAN or FROM_SUMS.
+
+   Skewness and kurtosis come from moments, whose arrays the task needs too. __zebdSSEditMoments sets them all:
+
+       SKEWNESS   MEAN, RAW_MOMENT2, RAW_MOMENT3, CENTRAL_MOMENT2, CENTRAL_MOMENT3
+       KURTOSIS   MEAN, RAW_MOMENT2, RAW_MOMENT3, RAW_MOMENT4, CENTRAL_MOMENT2, CENTRAL_MOMENT4
+
    Data that come in blocks take a call each: with CARRIED_WEIGHTS, two zeros before the first call, the estimates go on
-   from those in the task. For fourth central moments and kurtosis set CENTRAL_MOMENT3 too, or data far from 0 lose their
-   digits; for third and fourth central sums set those below them, or they are wrong. Not about another given mean, nor
-   for variances about a given mean after a first block of one observation. */
+   from those in the task. Third and fourth central moments, and kurtosis, go on from the lower ones: set those as well,
+   or data far from 0 lose their digits. For third and fourth central sums set those below them, or they are wrong. Not
+   about another given mean, nor for variances about a given mean after a first block of one observation. */
 ZEB_SS_COMPUTE(Basic)
 
 /* ---- Order statistics ---- */
 
 /* MIN and MAX of the data and of what the arrays hold before the call. SUMS_FIRST or ONE_PASS. */
 ZEB_SS_COMPUTE(Minmax)
-/* QUANTILES, interpolated between the neighbours of place (n - 1) order, and ORDER_STATS. SUMS_FIRST. */
+/* QUANTILES, interpolated between the neighbours of place (n - 1) order, and ORDER_STATS. SUMS_FIRST. Weights don't
+   count: WMedian is for weighted data. */
 ZEB_SS_COMPUTE(Quantiles)
 /* Sorts the observations of each variable. SORT. */
 ZEB_SS_COMPUTE(Sort)
 /* MEDIAN_ABS_DEV with SUMS_FIRST; MEAN_ABS_DEV with SUMS_FIRST or GIVEN_MEAN. */
 ZEB_SS_COMPUTE(MAD)
-/* QUANTILES of the first order for weighted observations, of all variables. */
+/* QUANTILES of the first order, 0.5 for medians, for observations with WEIGHTS, which it needs. Of all variables. */
 ZEB_SS_COMPUTE(WMedian)
 /* Quantiles of data that come in blocks and are not kept. STREAM_QUANTILES or STREAM_FEED. The task keeps a summary
    until it is deleted, for the variables and to the accuracy that were wanted at the first call. */

@@ -10,7 +10,12 @@ namespace wex {
 
 // How many of the caller's threads may work on `items` items, at least 1.
 inline std::int64_t thread_count(const ThreadServices* services, std::int64_t items) {
-    return services ? std::clamp<std::int64_t>(services->max_threads(), 1, std::max<std::int64_t>(items, 1)) : 1;
+    return services && items > 1 ? std::clamp<std::int64_t>(services->max_threads(), 1, items) : 1;
+}
+// The same for work that takes one thread about so many nanoseconds: each has more to do than it takes to wake it.
+inline std::int64_t thread_count(const ThreadServices* services, std::int64_t items, std::int64_t nanoseconds) {
+    constexpr std::int64_t WORTH_WAKING = 10'000;
+    return thread_count(services, std::min(items, nanoseconds / WORTH_WAKING));
 }
 
 // Calls work(item, worker) for every item from 0 to items - 1, on `threads` threads; two calls at the same time have

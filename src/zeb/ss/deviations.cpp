@@ -1,7 +1,4 @@
 // Median and mean absolute deviation.
-#include <atomic>
-#include <cmath>
-
 #include "zeb/ss/order.hpp"
 #include "zeb/ss/sums.hpp"
 
@@ -31,23 +28,14 @@ int mean_deviation(const ZebSSTask& task, const Observations<T>& x, const Select
     if (given_mean) needs.has(MEAN);
     if (needs.status()) return needs.status();
 
-    std::atomic<int> failure = ZEB_SS_OK;
-    const auto mean = [&](const T* values) {
-        T result{};
-        const Observations<T> some(const_cast<T*>(values), x.n, 1, ZEB_SS_BY_VARIABLE, x.weights);
-        if (const int status = means(some, nullptr, &result)) failure = status;
-        return result;
-    };
-    const int status = for_each_variable(x, selected.begin(), selected.size(), x.n, services,
-                                         [&](i64 item, const T* values, i64* room) {
-                                             const i64 j = selected[item];
-                                             const T centre = given_mean ? task.array<T>(MEAN)[j] : mean(values);
-                                             T* const distances = reinterpret_cast<T*>(room);
-                                             for (i64 i = 0; i < x.n; ++i) distances[i] = std::abs(values[i] - centre);
-                                             const T deviation = mean(distances);
-                                             if (!failure) task.array<T>(MEAN_ABS_DEV)[j] = deviation;
-                                         });
-    return status ? status : failure.load();
+    const Observations<T> some = x.only(selected);
+    const wex::Scratch<T> centres(selected.size());
+    if (!centres) return ZEB_SS_NO_MEMORY;
+    for (i64 a = 0; given_mean && a < selected.size(); ++a) centres[a] = task.array<T>(MEAN)[selected[a]];
+    int status = given_mean ? ZEB_SS_OK : means(some, services, centres.data());
+    if (!status) status = mean_distances(some, centres.data(), services, centres.data());
+    for (i64 a = 0; !status && a < selected.size(); ++a) task.array<T>(MEAN_ABS_DEV)[selected[a]] = centres[a];
+    return status;
 }
 
 template <class T> int deviations(ZebSSTask* task, u64 estimates, u64 method, const ThreadServices* services) {

@@ -1,45 +1,71 @@
 #include "zeb/ss/order.hpp"
 
 #include <cmath>
+#include <limits>
 
 namespace ss {
 namespace {
 
 using i64 = std::int64_t;
 
-// The quantile of one variable, where observations weigh `total` together.
-template <class T> T weighted_quantile(const T* values, const T* weights, i64 n, T order, double total, Tagged* room) {
-    // Those without weight have no part in it, unless all are such.
+// Weights in units of a power of two, of which there are less than 2^62 together: whole numbers have exact sums. What
+// is negative or not a number counts as 0.
+template <class T> class Weights {
+    const T* const weights;
+    double scale;
+
+    double positive(i64 i) const { return std::max(T(0), weights[i]); }
+
+  public:
+    i64 total = 0;
+
+    Weights(const T* weights, i64 n) : weights(weights) {
+        double sum = 0;
+        for (i64 i = 0; i < n; ++i) sum += positive(i);
+        scale = std::ldexp(0.5, -std::ilogb(std::max(sum, std::numeric_limits<double>::min())));
+        for (i64 i = 0; i < n; ++i) total += (*this)[i];
+    }
+    bool counts(i64 i) const { return weights[i] > 0 || total == 0; }  // unless all are 0, those have no part in it
+    i64 operator[](i64 i) const { return i64(positive(i) * scale * 0x1p62); }
+};
+
+// The quantile of one variable.
+template <class T> T weighted_quantile(const T* values, const Weights<T>& weights, i64 n, T order, Tagged* room) {
     i64 count = 0;
     for (i64 i = 0; i < n; ++i)
-        if (weights[i] > 0 || total == 0) room[count++] = Tagged(key(values[i]), std::uint64_t(i));
+        if (weights.counts(i)) room[count++] = Tagged(key(values[i]), std::uint64_t(i));
     sort_keys(room, count);
-    const auto value = [&](i64 k) { return number<T>(room[k].key()); };
-    const auto weight = [&](i64 k) { return double(weights[room[k].tag()]); };
-
-    const double wanted = double(order) * total;
     const i64 last = count - 1;
-    i64 k = 0;
-    double before = 0, reached = weight(0);
+    const auto value = [&](i64 k) { return number<T>(room[k].key()); };
+    const auto weight = [&](i64 k) { return weights[i64(room[k].tag())]; };
+    const auto part_of = [&](i64 sum) { return i64(order * static_cast<long double>(sum)); };
+
+    // Orders and weights are rounded numbers: 0.1 + 0.2 is meant to reach 0.3. The sum up to k may be so much off, if
+    // that is next to nothing of the weights on both sides.
+    const auto rounding = [&](i64 k) {
+        return std::min(weights.total >> (std::numeric_limits<T>::digits - 1),
+                        std::min(weight(k), weight(std::min(k + 1, last))) >> 10);
+    };
+    const i64 wanted = part_of(weights.total);
+    i64 k = 0, before = 0, reached = weight(0);
     while (reached < wanted && k < last) before = reached, reached += weight(++k);
+    if (k > 0 && wanted - before <= rounding(k - 1)) reached = before, --k;
 
     // An odd number of observations has one in the middle, which is not mixed with its neighbours.
     const bool odd = n % 2;
-    if (reached <= wanted)
-        return odd || k == last ? value(k) : between(value(k), value(total == 0 ? last : k + 1), 0.5);
-    if (k == 0 || (odd && before == double(order) * (total - weight(k)))) return value(k);
-    return between(value(k - 1), value(k), (wanted - before) / (reached - before));
+    if (reached <= wanted + rounding(k))
+        return odd || k == last ? value(k) : between(value(k), value(weights.total == 0 ? last : k + 1), 0.5);
+    if (k == 0 || (odd && std::abs(before - part_of(weights.total - weight(k))) <= rounding(k))) return value(k);
+    return between(value(k - 1), value(k), double(wanted - before) / double(reached - before));
 }
 
 }  // namespace
 
 template <class T>
 int weighted_quantiles(const Observations<T>& x, T order, const ThreadServices* services, T* result) {
-    double total = 0;
-    for (i64 i = 0; i < x.n; ++i)
-        if (x.weights[i] > 0) total += double(x.weights[i]);
+    const Weights weights(x.weights, x.n);
     return for_each_variable(x, nullptr, x.p, 2 * x.n, services, [&](i64 j, const T* values, i64* room) {
-        result[j] = weighted_quantile(values, x.weights, x.n, order, total, reinterpret_cast<Tagged*>(room));
+        result[j] = weighted_quantile(values, weights, x.n, order, reinterpret_cast<Tagged*>(room));
     });
 }
 

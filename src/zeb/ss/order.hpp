@@ -35,7 +35,7 @@ int for_each_variable(const Observations<T>& x, const std::int64_t* listed, std:
                       const ThreadServices* services, const Work& work) {
     using i64 = std::int64_t;
     constexpr i64 MOST_KEYS = i64(1) << 27;  // that all threads together take room for
-    const i64 workers = wex::thread_count(services, count);
+    const i64 workers = wex::thread_count(services, count, x.n * count * 2);
     const auto variable = [=](i64 item) { return listed ? listed[item] : item; };
 
     // Observations that lie apart are copied, of several variables at once, as they share cache lines.

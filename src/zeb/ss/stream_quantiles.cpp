@@ -31,7 +31,7 @@ struct Counts {
 
 class Summaries {
     i64 levels = 0, room = 0;  // of each variable, and of each level
-    wex::Scratch<i64> keys{0};
+    wex::Owned<i64> keys;
 
     i64* level(i64 item, i64 l) const { return &keys[(item * levels + l) * room]; }
 
@@ -60,12 +60,12 @@ class Summaries {
         const i64 all = counts.seen + n, new_levels = std::bit_width(u64(all / full_level(accuracy, 0))) + 1,
                   new_room = std::min(2 * full_level(accuracy, all), i64(std::bit_ceil(u64(all))));
         if (new_levels <= levels && new_room <= room) return true;
-        wex::Scratch<i64> larger(selected.size(), new_levels * new_room);
+        wex::Owned<i64> larger(wex::allocate<i64>(selected.size(), new_levels * new_room));
         if (!larger) return false;
         for (i64 item = 0; item < selected.size(); ++item)
             for (i64 l = 0; l < levels; ++l)
                 std::copy_n(level(item, l), counts.keys[l], &larger[(item * new_levels + l) * new_room]);
-        keys.swap(larger);
+        keys = std::move(larger);
         levels = new_levels;
         room = new_room;
         return true;

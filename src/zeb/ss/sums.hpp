@@ -2,7 +2,10 @@
 // near the means, so that no digits cancel; one formula then gives them about any other centre.
 #pragma once
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
+#include <limits>
+#include <type_traits>
 
 #include "zeb/ss/task.hpp"
 
@@ -10,39 +13,40 @@ namespace ss {
 
 // What the observations weigh together; without weights each weighs 1.
 struct TotalWeight {
-    double sum = 0, squares = 0;
+    double sum = 0;
+    long double squares = 0;  // likelihoods as weights have squares below the least double
 
     void add(TotalWeight other) { sum += other.sum, squares += other.squares; }
     // What turns sums of squares and products into variances and covariances: n - 1 without weights.
-    double divisor() const { return sum > 0 ? sum - squares / sum : 1; }
+    double divisor() const { return sum > 0 ? double(sum - squares / sum) : 1; }
 };
 
 // Of one variable x with centre c: sums[k] is the sum of w (x - c)^k.
-struct PowerSums {
-    double centre = 0, sums[5] = {};
+template <class Real> struct PowerSumsOf {
+    Real centre = 0, sums[5] = {};
 
-    double mean() const { return centre + mean_less_centre(); }
+    Real mean() const { return centre + mean_less_centre(); }
     // The mean - c, without the rounding of the mean.
-    double mean_less(double c) const { return centre - c + mean_less_centre(); }
+    Real mean_less(Real c) const { return centre - c + mean_less_centre(); }
     // The same observations about another centre: x - to = (x - c) + distance.
-    PowerSums about(double to) const { return moved(centre - to, to); }
-    PowerSums about_mean() const { return moved(-mean_less_centre(), mean()); }
+    PowerSumsOf about(Real to) const { return moved(centre - to, to); }
+    PowerSumsOf about_mean() const { return moved(-mean_less_centre(), mean()); }
     // More observations, about the same centre.
-    void add(const PowerSums& other) {
+    void add(const PowerSumsOf& other) {
         for (int k = 0; k <= 4; ++k) sums[k] += other.sums[k];
     }
     // More observations, with a centre of their own; the joint mean becomes the new one.
-    void join(const PowerSums& other) {
+    void join(const PowerSumsOf& other) {
         if (other.sums[0] == 0) return;
-        const double joint = mean() + (other.mean() - mean()) * (other.sums[0] / (sums[0] + other.sums[0]));
+        const Real joint = mean() + (other.mean() - mean()) * (other.sums[0] / (sums[0] + other.sums[0]));
         *this = about(joint);
         add(other.about(joint));
     }
 
   private:
-    double mean_less_centre() const { return sums[0] != 0 ? sums[1] / sums[0] : 0; }
-    PowerSums moved(double distance, double to) const {
-        PowerSums result = *this;
+    Real mean_less_centre() const { return sums[0] != 0 ? sums[1] / sums[0] : 0; }
+    PowerSumsOf moved(Real distance, Real to) const {
+        PowerSumsOf result = *this;
         result.centre = to;
         if (distance == 0) return result;  // infinite sums stay so
         // Each round multiplies what it still has by (x - c) + distance.
@@ -51,6 +55,7 @@ struct PowerSums {
         return result;
     }
 };
+using PowerSums = PowerSumsOf<double>;
 
 // A sum of w (x - c) (y - c') about the centres, as it is about the means.
 inline double about_means(double product, const PowerSums& x, const PowerSums& y) {
@@ -65,6 +70,17 @@ template <class T>
 bool sum_powers(const Observations<T>& x, int highest, const ThreadServices* services, PowerSums* variables,
                 TotalWeight& weight);
 
+// Whether the highest power stayed in the range of T, and kept its digits there.
+template <class T> bool powers_fit(const PowerSums& sums, int highest) {
+    constexpr double LEAST = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
+    const double variance = sums.sums[2] / sums.sums[0];
+    if (!(variance > 0) || !std::isfinite(sums.sums[1])) return true;  // constants, and data that are not finite
+    return std::isfinite(sums.sums[highest]) && (highest > 2 ? variance * variance : variance) > LEAST;
+}
+// If not, this takes the sums of one variable, about a centre near its mean, in a type with room for them: one by one.
+template <class T> using Wider = std::conditional_t<std::is_same_v<T, float>, double, long double>;
+template <class T> PowerSumsOf<Wider<T>> sum_powers_widely(const Observations<T>& x, std::int64_t j, double centre);
+
 // Adds to products[i p + j], for j <= i, the sum of w (x_i - c_i) (x_j - c_j), about the centres from sum_powers.
 template <class T>
 bool sum_products(const Observations<T>& x, const PowerSums* variables, const ThreadServices* services,
@@ -77,5 +93,9 @@ int mean_and_covariance(const Observations<T>& x, const ThreadServices* services
 
 // The mean of each variable. Returns a ZebSSStatus.
 template <class T> int means(const Observations<T>& x, const ThreadServices* services, T* mean);
+
+// The mean distance of each variable from its centre, in whose place it may come. Returns a ZebSSStatus.
+template <class T>
+int mean_distances(const Observations<T>& x, const T* centres, const ThreadServices* services, T* result);
 
 }  // namespace ss

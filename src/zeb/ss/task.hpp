@@ -135,8 +135,9 @@ template <class T> struct Observations {
     T* x;
     const T* weights;  // null: all are 1
     std::int64_t n, p, next, apart;
-    // The numbers of the n observations that count, when not all do; only sums.hpp looks at it.
-    const std::int64_t* listed = nullptr;
+    // The numbers of the n observations and of the p variables that count, when not all do. Only sums.hpp looks at
+    // them, by the functions at the end.
+    const std::int64_t *listed = nullptr, *selected = nullptr;
 
     explicit Observations(const ZebSSTask& task)
         : Observations(task.array<T>(X), task.integer(N), task.integer(P), task.integer(X_STORAGE),
@@ -152,9 +153,28 @@ template <class T> struct Observations {
     // `count` variables from number j on.
     Observations variables(std::int64_t j, std::int64_t count) const {
         Observations some = *this;
-        some.x += j * apart;
+        if (selected)
+            some.selected += j;
+        else
+            some.x += j * apart;
         some.p = count;
         return some;
+    }
+    // Only the selected variables.
+    Observations only(const Selection& selection) const {
+        Observations some = *this;
+        if (selection.size() < p) some.selected = selection.begin();
+        some.p = selection.size();
+        return some;
+    }
+
+    // Of those that count: the number of observation i, that of variable j, and their value.
+    std::int64_t number(std::int64_t i) const { return listed ? listed[i] : i; }
+    std::int64_t variable(std::int64_t j) const { return selected ? selected[j] : j; }
+    T& value(std::int64_t i, std::int64_t j) const { return at(number(i), variable(j)); }
+    // Whether so many variables lie side by side.
+    bool side_by_side(std::int64_t first, std::int64_t count) const {
+        return count == 1 || (apart == 1 && variable(first + count - 1) - variable(first) == count - 1);
     }
 };
 

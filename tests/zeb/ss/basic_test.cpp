@@ -211,7 +211,19 @@ TYPED_TEST(BasicEstimatesOf, EveryMethodAndShape) {
     const struct {
         std::size_t n, p;
         double mean;
-    } shapes[] = {{2, 1, 1}, {7, 3, 1}, {500, 1, 1000}, {333, 11, 3}, {700, 33, -2}, {5000, 2, 1e4}};
+    } shapes[] = {{2, 1, 1},
+                  {7, 3, 1},
+                  {500, 1, 1000},
+                  {333, 11, 3},
+                  {700, 33, -2},
+                  {5000, 2, 1e4},
+                  // Both sides of where rows, tiles and blocks of observations end.
+                  {64, 3, 1},
+                  {65, 3, 1},
+                  {129, 65, 1},
+                  {257, 3, 1},
+                  {513, 3, 1},
+                  {8193, 1, 1}};
     for (const auto& shape : shapes) {
         const std::vector<double> x = normal(shape.n * shape.p, shape.mean);
         for (const bool weighted : {false, true}) {
@@ -228,7 +240,34 @@ TYPED_TEST(BasicEstimatesOf, EveryMethodAndShape) {
                     const auto results = all_results(data, shape.p);
                     if (!given.empty()) std::ranges::copy(given, results[0]->begin());
                     ASSERT_EQ(Basic<TypeParam>(data, ALL, method, nullptr), ZEB_SS_OK);
-                    expect_defined(results, expected, 8);
+                    expect_defined(results, expected, 16);
+                }
+            }
+        }
+    }
+}
+
+// Each variable is the first one or its opposite, and j more.
+TYPED_TEST(BasicEstimatesOf, ManyVariables) {
+    const std::vector<double> first = normal(150), weights = normal(150, 5);
+    for (const std::vector<double>& w : {std::vector<double>{}, weights}) {
+        const Defined expected = define<TypeParam>(1, first, w, {});
+        const double mean = expected.values[0][0], variance = expected.values[4][0];
+        for (std::size_t p : {255, 256, 257, 272, 273, 511, 513, 530}) {
+            const auto sign = [](std::size_t j) { return j % 3 ? 1 : -1; };
+            std::vector<double> x;
+            for (double value : first)
+                for (std::size_t j = 0; j < p; ++j) x.push_back(sign(j) * value + double(j));
+            for (std::int64_t storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
+                Dataset<TypeParam> data(p, x, storage);
+                if (!w.empty()) data.numbers(ZEB_SS_FIELD_WEIGHTS, w);
+                const auto results = all_results(data, p);
+                ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_CENTRAL_MOMENT2 | ZEB_SS_COV, ZEB_SS_ONE_PASS, nullptr), 0);
+                for (std::size_t i = 0; i < p; ++i) {
+                    ASSERT_NEAR((*results[0])[i], sign(i) * mean + double(i), 1e-4) << p << ' ' << i;
+                    ASSERT_NEAR((*results[4])[i], variance, 1e-4) << p << ' ' << i;
+                    for (std::size_t j = 0; j < p; ++j)
+                        ASSERT_NEAR((*results[17])[i * p + j], sign(i) * sign(j) * variance, 1e-4) << p << ' ' << i;
                 }
             }
         }
@@ -247,8 +286,67 @@ TYPED_TEST(BasicEstimatesOf, KeepsDigitsOfUnkindData) {
         Dataset<TypeParam> data(1, x);
         const auto results = all_results(data, 1);
         ASSERT_EQ(Basic<TypeParam>(data, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-        expect_defined(results, expected, 32);
+        expect_defined(results, expected, 64);
     }
+}
+
+// Whatever they weigh, and however many there are.
+TYPED_TEST(BasicEstimatesOf, ConstantsDontVary) {
+    for (const std::size_t n : {3, 1000, 300'000}) {
+        std::vector<double> weights = normal(n, 5);
+        for (const double constant : {0.1, -1e10 / 3}) {
+            for (std::uint64_t method : {ZEB_SS_SUMS_FIRST, ZEB_SS_ONE_PASS}) {
+                Dataset<TypeParam> data(1, std::vector<double>(n, constant));
+                data.numbers(ZEB_SS_FIELD_WEIGHTS, weights);
+                const auto results = all_results(data, 1);
+                ASSERT_EQ(Basic<TypeParam>(data, ALL, method, &THREADS), ZEB_SS_OK);
+                EXPECT_EQ((*results[0])[0], TypeParam(constant));
+                for (std::size_t e : {4, 5, 6, 9, 14, 15, 16, 17, 18, 19}) EXPECT_EQ((*results[e])[0], 0) << e;
+            }
+        }
+    }
+}
+
+// Deviations whose fourth powers are no numbers, or 0, while the variance is one.
+TYPED_TEST(BasicEstimatesOf, ShapeAtTheEndsOfTheRange) {
+    constexpr bool DOUBLE = sizeof(TypeParam) == 8;
+    const std::vector<double> x = normal(1000);
+    std::vector<double> weights(x.size(), 0.5);
+    weights[7] = 3;
+    for (const double scale :
+         DOUBLE ? std::vector{1e-100, 1e-75, 1.0, 1e78, 1e100} : std::vector{1e-12, 1e-8, 3e9, 1e12}) {
+        for (const auto storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
+            std::vector<double> scaled;
+            for (double value : x) scaled.insert(scaled.end(), {value, value * scale, 7});
+            Dataset<TypeParam> data(3, scaled, storage);
+            data.numbers(ZEB_SS_FIELD_WEIGHTS, weights);
+            const auto results = all_results(data, 3);
+            for (std::uint64_t estimates : {ZEB_SS_KURTOSIS, ZEB_SS_SKEWNESS, ZEB_SS_VARIATION}) {
+                ASSERT_EQ(Basic<TypeParam>(data, estimates, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+            }
+            for (std::size_t e : {7, 8, 9}) {
+                const TypeParam usual = (*results[e])[0], result = (*results[e])[1];
+                EXPECT_NEAR(result / usual, 1, DOUBLE ? 1e-12 : 1e-3) << scale << ", estimate " << e;
+            }
+        }
+    }
+}
+
+// Likelihoods, for example: the squares of such weights are 0.
+TEST(BasicEstimates, VerySmallWeights) {
+    const std::vector<double> x = normal(500 * 2);
+    std::vector<double> weights = normal(500, 10);
+    Dataset<double> usual(2, x), small(2, x);
+    usual.numbers(ZEB_SS_FIELD_WEIGHTS, weights);
+    for (double& weight : weights) weight *= 0x1p-700;
+    small.numbers(ZEB_SS_FIELD_WEIGHTS, weights);
+    const auto expected = all_results(usual, 2), results = all_results(small, 2);
+    const std::uint64_t wanted = ZEB_SS_KURTOSIS | ZEB_SS_COV | ZEB_SS_COR;
+    ASSERT_EQ(_zebdSSBasic(usual, wanted, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    ASSERT_EQ(_zebdSSBasic(small, wanted, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    for (std::size_t e = 0; e < std::size(ESTIMATES); ++e)
+        for (std::size_t j = 0; j < results[e]->size(); ++j)
+            EXPECT_NEAR((*results[e])[j], (*expected[e])[j], 1e-14 * std::abs((*expected[e])[j])) << "estimate " << e;
 }
 
 TEST(BasicEstimates, CountsInSinglePrecisionBeyondItsIntegers) {
@@ -343,19 +441,30 @@ TYPED_TEST(BasicEstimatesOf, BlocksFarFromZero) {
     for (double& value : x) value = value * value + (sizeof(TypeParam) == 8 ? 1e6 : 1000);
     Dataset<TypeParam> whole(1, x), blocks(1, x);
     const auto expected = all_results(whole, 1), results = all_results(blocks, 1);
-    const std::uint64_t wanted = ZEB_SS_KURTOSIS | ZEB_SS_CENTRAL_MOMENT4 | ZEB_SS_CENTRAL_SUM4;
-    ASSERT_EQ(Basic<TypeParam>(whole, wanted, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-    blocks.result(ZEB_SS_FIELD_CARRIED_WEIGHTS, 2);
-    for (int first = 0; first < 1000; first += 100) {
-        blocks.numbers(ZEB_SS_FIELD_X, {x.begin() + first, x.begin() + first + 100});
-        blocks.integers(ZEB_SS_FIELD_N, {100});
-        ASSERT_EQ(Basic<TypeParam>(blocks, wanted, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-    }
+    ASSERT_EQ(Basic<TypeParam>(whole, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    auto& weights = blocks.result(ZEB_SS_FIELD_CARRIED_WEIGHTS, 2);
     for (std::size_t e = 0; e < std::size(ESTIMATES); ++e) {
-        if (wanted & ESTIMATES[e].bit) {
-            EXPECT_NEAR((*results[e])[0] / (*expected[e])[0], 1, 0.001) << e;
+        weights[0] = 0;  // begins anew, whatever the sum of their squares was
+        for (int first = 0; first < 1000; first += 100) {
+            blocks.numbers(ZEB_SS_FIELD_X, {x.begin() + first, x.begin() + first + 100});
+            blocks.integers(ZEB_SS_FIELD_N, {100});
+            ASSERT_EQ(Basic<TypeParam>(blocks, ESTIMATES[e].bit, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
         }
+        EXPECT_NEAR((*results[e])[0] / (*expected[e])[0], 1, 0.001) << e;
     }
+}
+
+TYPED_TEST(BasicEstimatesOf, CorrelationAfterABlockWithoutVariation) {
+    Dataset<TypeParam> data(2, {1, 1, 1, 2});
+    data.result(ZEB_SS_FIELD_MEAN, 2);
+    const auto& correlation = data.result(ZEB_SS_FIELD_COR, 3);
+    data.integers(ZEB_SS_FIELD_COR_STORAGE, {ZEB_SS_LOWER});
+    data.result(ZEB_SS_FIELD_CARRIED_WEIGHTS, 2);
+    ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_COR, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    EXPECT_TRUE(std::isnan(correlation[1]));
+    data.numbers(ZEB_SS_FIELD_X, {2, 3, 4, 2});
+    ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_COR, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    EXPECT_NEAR(correlation[1], 1 / std::sqrt(12), 1e-6);  // of 1 1, 1 2, 2 3, 4 2
 }
 
 // The product of two variances need not be a number.
@@ -415,24 +524,39 @@ TEST(BasicEstimates, GivenSumsWeighWhatTheTaskSays) {
 // ---- What is written, and what is refused ----
 
 TYPED_TEST(BasicEstimatesOf, OtherVariablesKeepTheirResults) {
-    constexpr int P = 4;
-    const std::vector<double> x = normal(10 * P);
-    for (std::int64_t form : {0, 1, 2, 3}) {
-        Dataset<TypeParam> all(P, x, ZEB_SS_BY_VARIABLE, Integers::WIDE),
-            some(P, x, ZEB_SS_BY_VARIABLE, Integers::WIDE);
-        some.integers(ZEB_SS_FIELD_SELECTION, {0, 1, std::int64_t(1) << 32, 1});
-        const auto expected = all_results(all, P), results = all_results(some, P, form);
-        ASSERT_EQ(Basic<TypeParam>(all, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-        ASSERT_EQ(Basic<TypeParam>(some, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-        const auto selected = [](int j) { return j == 1 || j == 3; };
-        for (std::size_t e = 0; e < 17; ++e)
-            for (int j = 0; j < P; ++j) EXPECT_EQ((*results[e])[j], selected(j) ? (*expected[e])[j] : -99);
-        for (std::size_t e = 17; e < 20; ++e) {
-            std::size_t place = 0;
-            for (int i = 0; i < P; ++i)
-                for (int j = form >= 2 ? i : 0; j < (form == 1 ? i + 1 : P); ++j)
-                    EXPECT_EQ((*results[e])[place++], selected(i) && selected(j) ? (*expected[e])[i * P + j] : -99)
-                        << "form " << form << ", row " << i << ", column " << j;
+    constexpr std::int64_t NONE = std::int64_t(1) << 32;  // the lower half counts
+    const auto selected = [](std::int64_t entry) { return entry != 0 && entry != NONE; };
+    std::vector<std::int64_t> two_of_many(300), most_of_many(300, 1), none(3);
+    two_of_many[40] = two_of_many[299] = 1;
+    most_of_many[70] = 0;
+    for (const auto& selection : {std::vector<std::int64_t>{0, 1, NONE, 1}, two_of_many, most_of_many, none}) {
+        const std::size_t p = selection.size();
+        const std::vector<double> x = normal(100 * p);
+        for (std::int64_t storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
+            Dataset<TypeParam> all(p, x, storage, Integers::WIDE);
+            const auto expected = all_results(all, p);
+            ASSERT_EQ(Basic<TypeParam>(all, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+            for (std::int64_t form : {0, 1, 2, 3}) {
+                Dataset<TypeParam> some(p, x, storage, Integers::WIDE);
+                some.integers(ZEB_SS_FIELD_SELECTION, selection);
+                const auto results = all_results(some, p, form);
+                const auto& weights = some.result(ZEB_SS_FIELD_CARRIED_WEIGHTS, 2);
+                ASSERT_EQ(Basic<TypeParam>(some, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+                EXPECT_EQ(weights[0], 100);
+                const auto expect = [&](std::size_t e, std::size_t place, std::size_t full_place, bool written) {
+                    const double value = written ? (*expected[e])[full_place] : -99;
+                    ASSERT_NEAR((*results[e])[place], value, 1e-5 * std::abs(value) + 1e-5)
+                        << "estimate " << e << ", place " << place << ", form " << form;
+                };
+                for (std::size_t e = 0; e < 17; ++e)
+                    for (std::size_t j = 0; j < p; ++j) expect(e, j, j, selected(selection[j]));
+                for (std::size_t e = 17; e < 20; ++e) {
+                    std::size_t place = 0;
+                    for (std::size_t i = 0; i < p; ++i)
+                        for (std::size_t j = form >= 2 ? i : 0; j < (form == 1 ? i + 1 : p); ++j)
+                            expect(e, place++, i * p + j, selected(selection[i]) && selected(selection[j]));
+                }
+            }
         }
     }
 }

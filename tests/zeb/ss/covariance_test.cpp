@@ -53,6 +53,22 @@ TYPED_TEST(Covariances, OfGroups) {
     }
 }
 
+// Observations without weight make no group.
+TYPED_TEST(Covariances, OfAGroupWithoutWeight) {
+    Dataset<TypeParam> data(1, {5, 7, 1, 3});
+    data.numbers(ZEB_SS_FIELD_WEIGHTS, {0, 0, 1, 1});
+    data.integers(ZEB_SS_FIELD_GROUPS, {0, 0, 1, 1});
+    data.integers(ZEB_SS_FIELD_GROUP_SELECTION, {1, 1});
+    auto& pooled_mean = data.result(ZEB_SS_FIELD_POOLED_MEAN, 1);
+    auto& means = data.result(ZEB_SS_FIELD_GROUP_MEANS, 2);
+    auto& covariances = data.result(ZEB_SS_FIELD_GROUP_COVS, 2);
+    data.integers(ZEB_SS_FIELD_GROUP_COV_STORAGE, {ZEB_SS_FULL});
+    ASSERT_EQ(PooledCovariance<TypeParam>(data, ZEB_SS_POOLED_MEAN | ZEB_SS_GROUP_COVS, ZEB_SS_ONE_PASS, nullptr), 0);
+    this->expect(pooled_mean, {2});
+    this->expect(means, {NAN, 2});
+    this->expect(covariances, {NAN, 2});
+}
+
 // Group numbers may be far apart, and large values lose no digits.
 TYPED_TEST(Covariances, OfDistantGroupsWithLargeValues) {
     const double large = sizeof(TypeParam) == 8 ? 1e9 : 1e5;

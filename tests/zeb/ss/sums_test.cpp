@@ -1,5 +1,8 @@
 // What other methods take from the sums: listed observations, means and covariances.
-#include "zeb/ss/sums.cpp"  // the library keeps these functions to itself
+// The library keeps these functions to itself.
+#include "zeb/ss/sums.cpp"
+#undef INSTANTIATE
+#include "zeb/ss/products.cpp"
 
 #include <random>
 

@@ -67,6 +67,27 @@ TEST(StatisticsTask, GroupEditorsSkipNull) {
     EXPECT_EQ(__zebdSSEditCP(nullptr, nullptr, nullptr, nullptr, nullptr), ZEB_SS_NO_TASK);
 }
 
+// Waking threads takes longer than a few observations do.
+TEST(StatisticsTask, LittleWorkStaysOnTheCallersThread) {
+    static int woken;
+    const auto run = [](std::int64_t, std::int64_t, void*, ThreadBodyFn*) { ++woken; };
+    const ThreadServices services{run, run, nullptr, nullptr, [] { return std::int64_t(4); }};
+    Dataset<double> data(3, std::vector<double>(30, 1));
+    for (ZebSSField storage : {ZEB_SS_FIELD_COV_STORAGE, ZEB_SS_FIELD_POOLED_COV_STORAGE})
+        data.integers(storage, {ZEB_SS_FULL});
+    data.integers(ZEB_SS_FIELD_GROUPS, {0, 1, 2, 0, 1, 2, 0, 1, 2, 0});
+    data.integers(ZEB_SS_FIELD_QUANTILE_COUNT, {1});
+    data.numbers(ZEB_SS_FIELD_QUANTILE_ORDERS, {0.5});
+    for (ZebSSField result : {ZEB_SS_FIELD_MEAN, ZEB_SS_FIELD_COV, ZEB_SS_FIELD_QUANTILES, ZEB_SS_FIELD_POOLED_MEAN,
+                              ZEB_SS_FIELD_POOLED_COV, ZEB_SS_FIELD_MEDIAN_ABS_DEV, ZEB_SS_FIELD_MEAN_ABS_DEV})
+        data.result(result, 9);
+    EXPECT_EQ(_zebdSSBasic(data, ZEB_SS_COV, ZEB_SS_ONE_PASS, &services), ZEB_SS_OK);
+    EXPECT_EQ(_zebdSSQuantiles(data, ZEB_SS_QUANTILES, ZEB_SS_SUMS_FIRST, &services), ZEB_SS_OK);
+    EXPECT_EQ(_zebdSSPooledCovariance(data, ZEB_SS_POOLED_COV, ZEB_SS_ONE_PASS, &services), ZEB_SS_OK);
+    EXPECT_EQ(_zebdSSMAD(data, ZEB_SS_MEDIAN_ABS_DEV | ZEB_SS_MEAN_ABS_DEV, ZEB_SS_SUMS_FIRST, &services), ZEB_SS_OK);
+    EXPECT_EQ(woken, 0);
+}
+
 TEST(StatisticsTask, IntegersOfBothWidths) {
     for (Integers width : {Integers::NARROW, Integers::WIDE}) {
         Dataset<float> data(3, {1, 2, 3, 4, 5, 6}, ZEB_SS_BY_VARIABLE, width);

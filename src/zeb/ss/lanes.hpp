@@ -1,0 +1,51 @@
+// What the sums are made of: vectors, as the compiler knows them for either backend.
+#pragma once
+#include <cstdint>
+#include <cstring>
+#include <utility>
+
+namespace ss {
+
+#ifdef WEX_PORTABLE
+constexpr int VECTOR_BYTES = 32;
+#else
+constexpr int VECTOR_BYTES = 64;
+#endif
+template <class T> struct VectorOf { typedef T Type __attribute__((vector_size(VECTOR_BYTES))); };
+template <class T> using Vector = typename VectorOf<T>::Type;
+template <class T> constexpr int LANES = VECTOR_BYTES / sizeof(T);
+
+template <class T> Vector<T> load(const T* from) {
+    Vector<T> v;
+    std::memcpy(&v, from, sizeof v);
+    return v;
+}
+template <class T> void store(Vector<T> v, T* to) { std::memcpy(to, &v, sizeof v); }
+
+// As many numbers as there are doubles in a vector.
+template <class T> struct PartOf { typedef T Type __attribute__((vector_size(LANES<double> * sizeof(T)))); };
+template <class T> Vector<double> load_widened(const T* from) {
+    typename PartOf<T>::Type part;
+    std::memcpy(&part, from, sizeof part);
+    return __builtin_convertvector(part, Vector<double>);
+}
+inline double total_of(Vector<double> v) {
+    double lanes[LANES<double>];
+    store<double>(v, lanes);
+    for (int half = LANES<double> / 2; half >= 1; half /= 2)
+        for (int k = 0; k < half; ++k) lanes[k] += lanes[k + half];
+    return lanes[0];
+}
+
+// The lower or upper halves of two vectors, lane by lane in turn: a0 b0 a1 b1 ...
+template <class T, bool UPPER> Vector<T> interleave(Vector<T> a, Vector<T> b) {
+    return [&]<int... I>(std::integer_sequence<int, I...>) {
+        return __builtin_shufflevector(a, b, (I / 2 + UPPER * LANES<T> / 2 + I % 2 * LANES<T>)...);
+    }
+    (std::make_integer_sequence<int, LANES<T>>());
+}
+
+// Observations may be divided into so many ranges, each with sums of its own.
+constexpr std::int64_t MOST_RANGES = 32;
+
+}  // namespace ss

@@ -1,0 +1,177 @@
+// How the sums of products are taken, and the covariances that come from them.
+#include <cmath>
+
+#include "common/threads.hpp"
+#include "zeb/ss/lanes.hpp"
+#include "zeb/ss/sums.hpp"
+
+namespace ss {
+namespace {
+
+using i64 = std::int64_t;
+
+// A block becomes a tile with a row for each variable, less its centre, and zeros up to whole vectors. Four rows times
+// four others keep the processor busy.
+
+template <class T> constexpr i64 TILE = 2048 / sizeof(T);  // observations in a tile
+template <class T>
+constexpr i64 PITCH = TILE<T> + 3 * LANES<T>;  // rows 2048 bytes apart would share places in the cache
+constexpr i64 SIDE = 4;
+
+// The totals of as many vectors as a vector has lanes, in their order.
+template <class T> Vector<T> totals(Vector<T>* v) {
+    for (int half = LANES<T> / 2; half >= 1; half /= 2)
+        for (int q = 0; q < half; ++q)
+            v[q] = interleave<T, false>(v[q], v[q + half]) + interleave<T, true>(v[q], v[q + half]);
+    return v[0];
+}
+
+// products[i p + j] += the sum of row i of `a` times row j of `b`, for first <= i < end and j <= i.
+template <class T> void multiply(const T* a, const T* b, i64 count, i64 first, i64 end, i64 p, double* products) {
+    constexpr i64 PANEL = 6 * SIDE;  // rows of b that stay in the first cache
+    const auto block = [&](i64 i, i64 j) {
+        const T *u = a + i * PITCH<T>, *v = b + j * PITCH<T>;
+        Vector<T> sum[SIDE * SIDE] = {};
+        for (i64 k = 0; k < count; k += LANES<T>, u += LANES<T>, v += LANES<T>) {
+            for (int r = 0; r < SIDE; ++r)
+                for (int q = 0; q < SIDE; ++q) sum[r * SIDE + q] += load(u + r * PITCH<T>) * load(v + q * PITCH<T>);
+        }
+        T total[SIDE * SIDE];
+        for (int t = 0; t < SIDE * SIDE; t += LANES<T>) store<T>(totals<T>(sum + t), total + t);
+        for (i64 r = i; r < std::min(i + SIDE, end); ++r)
+            for (i64 q = j; q < std::min(j + SIDE, r + 1); ++q) products[r * p + q] += total[(r - i) * SIDE + q - j];
+    };
+    for (i64 panel = 0; panel < end; panel += PANEL)
+        for (i64 i = std::max(first, panel); i < end; i += SIDE)
+            for (i64 j = panel; j <= std::min(i, panel + PANEL - 1); j += SIDE) block(i, j);
+}
+
+// As many observations of as many variables as a vector has lanes, from rows of observations to rows of variables.
+template <class T> void turn(const T* const* observations, T* to) {
+    constexpr int L = LANES<T>;
+    Vector<T> v[L], turned[L];
+    for (int q = 0; q < L; ++q) v[q] = load(observations[q]);
+    for (int round = 1; round < L; round *= 2, std::copy_n(turned, L, v)) {
+        for (int q = 0; q < L; q += 2) {
+            turned[q] = interleave<T, false>(v[q / 2], v[(q + L) / 2]);
+            turned[q + 1] = interleave<T, true>(v[q / 2], v[(q + L) / 2]);
+        }
+    }
+    for (int q = 0; q < L; ++q) store<T>(v[q], to + q * PITCH<T>);
+}
+
+template <class T> class ProductSummation {
+    const Observations<T>& x;
+    const PowerSums* const variables;
+    T *const rows, *const weighted;  // the same without weights
+
+  public:
+    static i64 room(const Observations<T>& x) { return (x.p + SIDE) * PITCH<T> * (x.weights ? 2 : 1); }
+    ProductSummation(const Observations<T>& x, const PowerSums* variables, T* room)
+        : x(x), variables(variables), rows(room), weighted(x.weights ? room + (x.p + SIDE) * PITCH<T> : room) {
+        // The rows beyond the last variable are multiplied like the others.
+        for (T* const beyond : {rows + x.p * PITCH<T>, weighted + x.p * PITCH<T>})
+            std::fill_n(beyond, SIDE * PITCH<T>, T(0));
+    }
+
+    // Rows first_row to end_row - 1 of the products.
+    void add(i64 first, i64 end, i64 first_row, i64 end_row, double* products) {
+        for (i64 b = first; b < end; b += TILE<T>) {
+            const i64 count = std::min(TILE<T>, end - b);
+            for (i64 j = 0; j < end_row; j += LANES<T>) fill(b, count, j, std::min<i64>(j + LANES<T>, end_row));
+            multiply(weighted, rows, count, first_row, end_row, x.p, products);
+        }
+    }
+
+  private:
+    // Variables j to j_end - 1 of a block.
+    void fill(i64 first, i64 count, i64 j, i64 j_end) {
+        constexpr int L = LANES<T>;
+        i64 done = 0;
+        if (j_end - j == L && x.side_by_side(j, L)) {
+            for (; done + L <= count; done += L) {
+                const T* observations[L];
+                for (int q = 0; q < L; ++q) observations[q] = &x.value(first + done + q, j);
+                turn(observations, rows + j * PITCH<T> + done);
+            }
+        }
+        for (; j < j_end; ++j) {
+            T* const row = rows + j * PITCH<T>;
+            for (i64 i = done; i < count; ++i) row[i] = x.value(first + i, j);
+            const T centre = T(variables[j].centre);
+            for (i64 i = 0; i < count; ++i) row[i] -= centre;
+            std::fill(row + count, row + (count + L - 1) / L * L, T(0));
+            if (!x.weights) continue;
+            T* const weighted_row = weighted + j * PITCH<T>;
+            for (i64 i = 0; i < count; ++i) {
+                const T w = x.weights[x.number(first + i)];
+                if (w == 0) row[i] = 0;
+                weighted_row[i] = w * row[i];
+            }
+            std::fill(weighted_row + count, weighted_row + (count + L - 1) / L * L, T(0));
+        }
+    }
+};
+
+}  // namespace
+
+template <class T>
+bool sum_products(const Observations<T>& x, const PowerSums* variables, const ThreadServices* services,
+                  double* products) {
+    const i64 p = x.p, tiles = (x.n + TILE<T> - 1) / TILE<T>, work = x.n * p * p >> 19;
+    // Ranges of observations for few variables, each with products of its own; parts of the matrix for many.
+    const i64 ranges = std::clamp<i64>(std::min({tiles / 4, work, (i64(1) << 21) / (p * p + 1)}), 1, MOST_RANGES);
+    const i64 parts = p > 512 && work > 1 ? 8 : 1, items = ranges * parts;
+    const i64 threads = wex::thread_count(services, items, x.n * p * p / 50);
+    const wex::Scratch<double> others((ranges - 1) * p * p);
+    const i64 room = ProductSummation<T>::room(x);
+    const wex::Scratch<T> rooms(threads * room);
+    if (!others || !rooms) return false;
+    std::fill_n(others.data(), (ranges - 1) * p * p, 0.0);
+
+    // Parts of the triangle with the same number of elements.
+    const auto first_row = [&](i64 part) {
+        return i64(double(p) * std::sqrt(double(part) / double(parts))) / SIDE * SIDE;
+    };
+    wex::for_each_item(services, items, threads, [&](i64 item, i64 worker) {
+        const i64 range = item / parts, part = item % parts;
+        ProductSummation<T>(x, variables, &rooms[worker * room])
+            .add(tiles * range / ranges * TILE<T>, std::min(tiles * (range + 1) / ranges * TILE<T>, x.n),
+                 first_row(part), part + 1 < parts ? first_row(part + 1) : p,
+                 range == 0 ? products : &others[(range - 1) * p * p]);
+    });
+    for (i64 range = 1; range < ranges; ++range)
+        for (i64 i = 0; i < p * p; ++i) products[i] += others[(range - 1) * p * p + i];
+    return true;
+}
+
+template <class T>
+int mean_and_covariance(const Observations<T>& x, const ThreadServices* services, T* mean, T* covariance,
+                        TotalWeight* weight) {
+    const i64 p = x.p;
+    const wex::Scratch<PowerSums> variables(p);
+    const wex::Scratch<double> products(p * p);
+    if (!variables || !products) return ZEB_SS_NO_MEMORY;
+    std::fill_n(products.data(), p * p, 0.0);
+    TotalWeight total;
+    if (!sum_powers(x, 1, services, variables.data(), total) ||
+        !sum_products(x, variables.data(), services, products.data()))
+        return ZEB_SS_NO_MEMORY;
+    for (i64 i = 0; i < p; ++i) {
+        mean[i] = T(variables[i].mean());
+        for (i64 j = 0; j <= i; ++j) {
+            const double product = about_means(products[i * p + j], variables[i], variables[j]);
+            covariance[i * p + j] = covariance[j * p + i] = T(product / total.divisor());
+        }
+    }
+    if (weight) *weight = total;
+    return ZEB_SS_OK;
+}
+
+#define INSTANTIATE(T)                                                                                    \
+    template bool sum_products(const Observations<T>&, const PowerSums*, const ThreadServices*, double*); \
+    template int mean_and_covariance(const Observations<T>&, const ThreadServices*, T*, T*, TotalWeight*);
+INSTANTIATE(double)
+INSTANTIATE(float)
+
+}  // namespace ss
