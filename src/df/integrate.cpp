@@ -33,7 +33,7 @@ template <class T> struct Limits {
 template <class T> struct Request {
     const Spline<T>& spline;
     const std::int64_t functions, pairs;
-    const Search<T> left_search, right_search;
+    const Search<T>&left_search, &right_search;
     const Sites<T> left_limits, right_limits;
     const Callback below, inside, above;
     const std::int64_t function_stride, pair_stride;  // in the results
@@ -48,11 +48,10 @@ template <class T> struct Request {
         std::int64_t first, count;
         double* nodes;
     };
-    std::int64_t last_piece() const { return spline.piece(spline.x.last(), spline.x.sites); }
     bool long_intervals() const;
     void sum_up(const Part& part, const ThreadServices* services) const;
     std::int32_t block(const Part& part, std::int64_t first, std::int64_t count) const;
-    std::int32_t find(Search<T> search, const Sites<T>& sites, std::int32_t which, std::int64_t first,
+    std::int32_t find(const Search<T>& search, const Sites<T>& sites, std::int32_t which, std::int64_t first,
                       std::int64_t count, Limits<T>& limits) const;
     void integrate(const Part& part, std::int64_t function, std::int64_t n, const Limits<T>& left,
                    const Limits<T>& right, T* r, std::int64_t stride) const;
@@ -62,12 +61,11 @@ template <class T> struct Request {
 
 // `which` tells a search callback whose limits it gets: 0 for the left, 1 for the right ones.
 template <class T>
-std::int32_t Request<T>::find(Search<T> search, const Sites<T>& sites, std::int32_t which, std::int64_t first,
+std::int32_t Request<T>::find(const Search<T>& search, const Sites<T>& sites, std::int32_t which, std::int64_t first,
                               std::int64_t count, Limits<T>& limits) const {
     std::int32_t final[BLOCK];
-    search.callback_aux = &which;
     sites.copy(first, count, limits.value);
-    const std::int32_t status = search(count, limits.value, limits.cell, final);
+    const std::int32_t status = search(count, limits.value, limits.cell, final, &which);
     std::copy_n(limits.cell, count, limits.piece);
     return status < 0 ? status : spline.find_pieces(count, limits.value, limits.piece);
 }
@@ -90,7 +88,7 @@ template <class T>
             }
         };
         if (part.nodes) {
-            const std::int64_t count = last_piece();
+            const std::int64_t count = spline.last_piece();
             fill(RangeSums(part.nodes + (function - part.first) * RangeSums::nodes(count), count));
         } else {
             fill([&](std::int64_t first, std::int64_t last) {
@@ -121,7 +119,7 @@ template <class T> bool Request<T>::long_intervals() const {
 }
 
 template <class T> void Request<T>::sum_up(const Part& part, const ThreadServices* services) const {
-    const std::int64_t count = last_piece();
+    const std::int64_t count = spline.last_piece();
     for (std::int64_t f = 0; f < part.count; ++f) {
         double* const nodes = part.nodes + f * RangeSums::nodes(count);
         double* const numbers = nodes + count;
@@ -149,7 +147,7 @@ template <class T> std::int32_t Request<T>::run(const ThreadServices* services) 
         return integrate_all(all);
     }
     // Callbacks compute all functions at once.
-    const std::int64_t size = RangeSums::nodes(last_piece());
+    const std::int64_t size = RangeSums::nodes(spline.last_piece());
     const std::int64_t at_once =
         has_callbacks() ? functions : std::clamp<std::int64_t>(MOST_NODES / size, 1, functions);
     const wex::Scratch<double> nodes(at_once * size);
@@ -190,12 +188,12 @@ void Request<T>::integrate_parts(const Part& part, Limit<T> low, Limit<T> high, 
     if (low.value < first) add(below, low, {std::min(high.value, first), low.cell, 0});
     if (high.value > last) {
         // A left-end step function goes on with the value of its last cell here, without callbacks with its last value.
-        const std::int64_t piece = last_piece() - (spline.kind == SplineClass::step_left);
+        const std::int64_t piece = spline.last_piece() - (spline.kind == SplineClass::step_left);
         add(above, {std::max(low.value, last), high.cell, piece}, {high.value, high.cell, piece});
     }
     if (high.value < first || low.value > last) return;
     if (low.value < first) low = {first, low.cell, 0};
-    if (high.value > last) high = {last, high.cell, last_piece()};
+    if (high.value > last) high = {last, high.cell, spline.last_piece()};
     add(inside, low, high);
 }
 

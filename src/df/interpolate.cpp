@@ -45,13 +45,11 @@ struct Callback {
 // The orders of the derivatives that the caller wants: those whose flag is set, or that of the value when none is.
 class Orders {
     const Integers flags;
-    const std::int64_t flag_count;
 
   public:
     std::int64_t count = 0, lowest = 0;
 
-    Orders(const void* flag_array, bool wide, std::int64_t flag_count)
-        : flags(flag_array, wide), flag_count(flag_count) {
+    Orders(const void* flag_array, bool wide, std::int64_t flag_count) : flags(flag_array, wide) {
         for (std::int64_t m = flag_count - 1; m >= 0; --m) {
             if (flags[m]) ++count, lowest = m;
         }
@@ -80,12 +78,12 @@ template <class T> struct Group {
 
 template <class T> struct Request {
     const Spline<T>& spline;
-    const Search<T> search;
+    const Search<T>& search;
     const Sites<T> sites;
     const Callback left, inside, right;
     const std::int64_t functions;
-    const Orders orders;  // of the derivatives
-    const Layout layout;
+    const Orders& orders;  // of the derivatives
+    const Layout& layout;
     T* const results;
     const Integers cells;  // the caller's
     const bool uses_cells, returns_cells;
@@ -185,7 +183,7 @@ template <class T> std::int32_t Request<T>::evaluate(const Group<T>& group, Call
 }
 
 // Computes `count` sites from number `first` on by the spline alone.
-template <class T> std::int32_t Request<T>::whole(std::int64_t first, std::int64_t count) const {
+template <class T> [[gnu::flatten]] std::int32_t Request<T>::whole(std::int64_t first, std::int64_t count) const {
     T room[LONG_BLOCK];
     std::int64_t piece[LONG_BLOCK];
     const Group<T> all{count, sites.take(first, count, room), room, piece, nullptr, first};
@@ -220,19 +218,23 @@ template <class T> std::int32_t Request<T>::split(std::int64_t first, std::int64
     return status;
 }
 
+// With few sites a call, passing on so many arguments would take as long as the rest.
 template <class T>
-std::int32_t interpolate(const DFTask* task, std::int64_t type, std::int64_t n, const T* site_array,
-                         std::int64_t site_hint, std::int64_t ndorder, const void* dorder, const T* data_hint,
-                         T* results, std::int64_t result_hint, void* cells, Callback left, Callback right,
-                         Callback inside, DFSearchCallback search_callback, void* search_parameters,
-                         const ThreadServices* services) {
+[[gnu::always_inline]] inline std::int32_t interpolate(const DFTask* task, std::int64_t type, std::int64_t n,
+                                                       const T* site_array, std::int64_t site_hint,
+                                                       std::int64_t ndorder, const void* dorder, const T* data_hint,
+                                                       T* results, std::int64_t result_hint, void* cells, Callback left,
+                                                       Callback right, Callback inside,
+                                                       DFSearchCallback search_callback, void* search_parameters,
+                                                       const ThreadServices* services) {
     if (!task) return DF_NULL_TASK;
     n = std::max<std::int64_t>(n, 0);
     const bool all_callbacks = left.function && inside.function && right.function;
     SplineClass kind;
     if (DFStatus status = classify(*task, all_callbacks, kind)) return status;
+    const bool uses_cells = cells && type == DF_USE_CELLS;
     Search<T> search;
-    if (type != DF_USE_CELLS) {
+    if (!uses_cells) {
         if (DFStatus status = choose_search(*task, site_hint, data_hint, search_callback, search_parameters, search)) {
             return status;
         }
@@ -257,7 +259,7 @@ std::int32_t interpolate(const DFTask* task, std::int64_t type, std::int64_t n, 
                              .layout = layout,
                              .results = results,
                              .cells = Integers(cells, task->wide_integers),
-                             .uses_cells = type == DF_USE_CELLS,
+                             .uses_cells = uses_cells,
                              .returns_cells = cells && (type & DF_RETURN_CELLS)};
     if (n == 0) return request.block(0, 0);  // what is wrong beside the sites is still told
     // Long blocks only where results of a function lie close together, and not fewer than there are threads.

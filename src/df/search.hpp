@@ -10,7 +10,7 @@ namespace df {
 enum class SearchMethod {
     halving,   // for any partition and any sites
     uniform,   // for an evenly spaced partition: by a formula
-    ascending  // for sites that should ascend: from one to the next if that is quicker
+    ascending  // for sites that should ascend: between the first and the last one of a block if that is quicker
 };
 
 constexpr std::int32_t ALL_CELLS_FINAL = 1000;  // what a search callback returns when nothing is left to do
@@ -24,17 +24,15 @@ template <class T> struct Search {
     std::int64_t not_a_number = nx;  // the cell of a site that is none
     DFSearchCallback callback = nullptr;
     void* callback_parameters = nullptr;
-    void* callback_aux = nullptr;
 
     // Takes the most likely cell, cut to an integer. It makes no search quicker, but a site that is no number gets it.
     void expect(T cell) { not_a_number = cell < T(nx) ? std::int64_t(std::max(cell, T(0))) : nx; }
-    // Writes the cells of n sites. `final` has room for n flags if there is a callback, whose status is returned.
-    std::int32_t operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final) const;
+    // Writes the cells of n sites. `final` has room for n flags if there is a callback, which gets `aux` as well and
+    // whose status is returned.
+    std::int32_t operator()(std::int64_t n, const T* sites, std::int64_t* cells, std::int32_t* final,
+                            void* aux = nullptr) const;
     // The same without asking a callback.
     void find(std::int64_t n, const T* sites, std::int64_t* cells) const;
-    // For sites that do ascend, also from call to call: goes on from the cell that the last call returned, 0 at first,
-    // and never back.
-    std::int64_t find_from(std::int64_t cell, std::int64_t n, const T* sites, std::int64_t* cells) const;
 };
 
 // The method for a task's partition and what the caller knows of the sites, ready to search; or the status of a bad

@@ -12,7 +12,7 @@ void store(const std::int64_t* found, std::int64_t first, std::int64_t count, In
 
 // The caller's own search gets 128 sites at a time, and at last what is left, though it be none.
 template <class T>
-std::int32_t search_by_user(Search<T>& search, std::int64_t n, const Sites<T>& sites, Integers cells) {
+std::int32_t search_by_user(const Search<T>& search, std::int64_t n, const Sites<T>& sites, Integers cells) {
     constexpr std::int64_t BLOCK = 128;
     for (std::int64_t first = 0;; first += BLOCK) {
         T room[BLOCK];
@@ -27,9 +27,10 @@ std::int32_t search_by_user(Search<T>& search, std::int64_t n, const Sites<T>& s
 }
 
 template <class T>
-std::int32_t search_task(const DFTask* task, std::int64_t n, const T* site_array, std::int64_t site_hint,
-                         const T* data_hint, void* cell_array, DFSearchCallback callback, void* callback_parameters,
-                         const ThreadServices* services) {
+[[gnu::always_inline]] inline std::int32_t search_task(const DFTask* task, std::int64_t n, const T* site_array,
+                                                       std::int64_t site_hint, const T* data_hint, void* cell_array,
+                                                       DFSearchCallback callback, void* callback_parameters,
+                                                       const ThreadServices* services) {
     if (!task) return DF_NULL_TASK;
     n = std::max<std::int64_t>(n, 0);
     Search<T> search;
@@ -37,14 +38,43 @@ std::int32_t search_task(const DFTask* task, std::int64_t n, const T* site_array
         return status;
     const Sites<T> sites(site_array, site_hint == DF_UNIFORM_SITES, n);  // here no other hint may stand beside it
     const Integers cells(cell_array, task->wide_integers);
+    if (n > 0 && !cells) return DF_NO_RESULT;
     if (callback) return search_by_user(search, n, sites, cells);
     return wex::run_blocks(services, n, SEARCH_BLOCK, [&](std::int64_t first, std::int64_t count) {
         T room[SEARCH_BLOCK];
-        std::int64_t found[SEARCH_BLOCK];
-        search.find(count, sites.take(first, count, room), found);
-        store(found, first, count, cells);
+        std::int64_t found[SEARCH_BLOCK], *const own = cells.in_place(first);
+        search.find(count, sites.take(first, count, room), own ? own : found);
+        if (!own) store(found, first, count, cells);
         return DF_OK;
     });
+}
+
+// The caller's search gets all sites at once and his own cells, or 64-bit copies if they have 32 bits.
+template <class T>
+std::int32_t search_by_user(const Search<T>& search, std::int64_t n, const T* sites, Integers cells,
+                            std::int32_t* final, void* aux) {
+    if (std::int64_t* own = cells.in_place(0)) return search(n, sites, own, final, aux);
+    const wex::Scratch<std::int64_t> copies(n);
+    if (!copies) return DF_NO_MEMORY;
+    for (std::int64_t i = 0; i < n; ++i) copies[i] = cells[i];
+    const std::int32_t status = search(n, sites, copies.data(), final, aux);
+    if (status >= 0) store(copies.data(), 0, n, cells);
+    return status;
+}
+
+// A sorted search never goes back from `position`, the cell of the site before, and returns that of the last site for
+// the next call. A site at the right end leaves it as it is.
+template <class T>
+std::int64_t go_on(const Search<T>& search, std::int64_t position, std::int64_t n, const T* sites,
+                   std::int64_t* cells) {
+    const T right_end = search.x[search.nx - 1];
+    std::int64_t back = position > cells[0];
+    for (std::int64_t i = 1; i < n; ++i) back += cells[i - 1] > cells[i];
+    if (back == 0 && sites[n - 1] != right_end) return cells[n - 1];
+    for (std::int64_t i = 0; i < n; ++i) {
+        if (sites[i] != right_end) cells[i] = position = std::max(position, cells[i]);
+    }
+    return position;
 }
 
 // The methods by which the forms are named. Quasi-uniform and hybrid searches are like any other.
@@ -55,34 +85,26 @@ template <class T>
 std::int32_t search_form(Form form, std::int64_t nx, const T* x, std::int64_t n, const T* sites, Integers state,
                          T parameter, Integers cells, DFSearchCallback callback, void* callback_parameters,
                          void* callback_aux, std::int32_t* final) {
-    Search<T> search{.nx = nx, .x = x};
+    n = std::max<std::int64_t>(n, 0);
+    if (n > 0 && !cells) return DF_NO_RESULT;
+    Search<T> search{.nx = nx, .x = x, .callback = callback, .callback_parameters = callback_parameters};
     if (form == Form::uniform || form == Form::uniform_user) {
         search.method = SearchMethod::uniform;
         search.cells_per_length = parameter;
     }
-    if (form == Form::peak) search.expect(parameter);
-    n = std::max<std::int64_t>(n, 0);
-
-    if (form == Form::user || form == Form::uniform_user) {  // the callback gets all sites at once
-        search.callback = callback;
-        search.callback_parameters = callback_parameters;
-        search.callback_aux = callback_aux;
-        const wex::Scratch<std::int64_t> found(n);
-        if (!found) return DF_NO_MEMORY;
-        const std::int32_t status = search(n, sites, found.data(), final);
-        if (status >= 0) store(found.data(), 0, n, cells);
-        return status;
+    if (form == Form::user || form == Form::uniform_user) {
+        return search_by_user(search, n, sites, cells, final, callback_aux);
     }
+    if (form == Form::peak) search.expect(parameter);
+    if (form == Form::sorted) search.method = SearchMethod::ascending;
 
-    std::int64_t position = form == Form::sorted ? state[0] : 0;
+    std::int64_t position = form == Form::sorted ? std::clamp<std::int64_t>(state[0], 0, nx) : 0;
     for (std::int64_t first = 0; first < n; first += SEARCH_BLOCK) {
-        std::int64_t found[SEARCH_BLOCK];
+        std::int64_t room[SEARCH_BLOCK], *const own = cells.in_place(first), *const found = own ? own : room;
         const std::int64_t count = std::min<std::int64_t>(SEARCH_BLOCK, n - first);
-        if (form == Form::sorted)
-            position = search.find_from(position, count, sites + first, found);
-        else
-            search.find(count, sites + first, found);
-        store(found, first, count, cells);
+        search.find(count, sites + first, found);
+        if (form == Form::sorted) position = go_on(search, position, count, sites + first, found);
+        if (!own) store(found, first, count, cells);
     }
     if (form == Form::sorted) state.set(0, position);
     return DF_OK;

@@ -78,6 +78,8 @@ template <class T> class Spline {
                 return own;
         }
     }
+    // The piece right of the partition: that of the last cell, or one of its own after it.
+    std::int64_t last_piece() const { return x.cells() - (kind == SplineClass::polynomial); }
     // Turns the cells of n sites into their pieces, or returns DF_NOT_A_SITE if one has none.
     DFStatus find_pieces(std::int64_t n, const T* site, std::int64_t* found) const {
         if (kind == SplineClass::polynomial) {  // the same as below, in vectors

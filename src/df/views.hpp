@@ -66,6 +66,7 @@ class Integers {
 
   public:
     Integers(const void* first, bool wide) : first(const_cast<void*>(first)), wide(wide) {}
+    explicit operator bool() const { return first; }  // whether the caller gave any
 
     std::int64_t operator[](std::int64_t i) const {
         return wide ? static_cast<const std::int64_t*>(first)[i] : static_cast<const std::int32_t*>(first)[i];
@@ -76,6 +77,8 @@ class Integers {
         else
             static_cast<std::int32_t*>(first)[i] = std::int32_t(value);
     }
+    // The integers themselves from number i on if they have 64 bits, else null.
+    std::int64_t* in_place(std::int64_t i) const { return wide ? static_cast<std::int64_t*>(first) + i : nullptr; }
 };
 
 template <class T> T* coefficients(const DFTask& task, std::int64_t function) {

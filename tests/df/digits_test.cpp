@@ -23,45 +23,49 @@ TYPED_TEST(Digits, AnyUnit) {
                            {"wide cells", RANGE * 5 / 9, RANGE * 6 / 7},
                            {"flat", 0, -RANGE * 2 / 3},
                            {"steep", 0, RANGE * 2 / 3}};
-    const int n = 20;
-    std::vector<T> x(n), y(n), knots(n + 1);
-    for (int i = 0; i < n; ++i) x[i] = T(i + i * 7 % 5 * 0.125), y[i] = T(std::sin(0.9 * i) + i * 5 % 3);
-    for (int i = 1; i < n; ++i) knots[i] = T(0.75) * x[i - 1] + T(0.25) * x[i];
-    knots[0] = x[0], knots[n] = x[n - 1];
-    y[n - 1] = y[0];
+    for (int n : {4, 20}) {
+        std::vector<T> x(n), y(n), knots(n + 1);
+        for (int i = 0; i < n; ++i) x[i] = T(i + i * 7 % 5 * 0.125), y[i] = T(std::sin(0.9 * i) + i * 5 % 3);
+        for (int i = 1; i < n; ++i) knots[i] = T(0.75) * x[i - 1] + T(0.25) * x[i];
+        knots[0] = x[0], knots[n] = x[n - 1];
+        y[n - 1] = y[0];
+        for (Kind kind : {LINEAR, DEFAULT_CUBIC, NATURAL, AKIMA, BESSEL, HERMITE, HYMAN, QUADRATIC}) {
+            if (kind == AKIMA && n < 5) continue;
+            for (std::int64_t bc_type : {1, 2, 12, 36, 24, 48, 64, 128}) {
+                const std::int64_t type = kind == QUADRATIC && bc_type != DF_BC_MIDPOINT_VALUE;
+                if (bc_type == DF_BC_MIDPOINT_VALUE ? kind != QUADRATIC : type && (bc_type < 4 || bc_type == 64))
+                    continue;
+                // The order of the derivative that each condition gives.
+                int left = bc_type & DF_BC_FIRST_LEFT ? 1 : 2, right = bc_type & DF_BC_FIRST_RIGHT ? 1 : 2;
+                if (bc_type == DF_BC_MIDPOINT_VALUE) left = 0;
+                if (bc_type == DF_BC_PERIODIC && kind == HERMITE) left = 1;
+                const int inner = kind == HERMITE ? 1 : 2;
 
-    for (Kind kind : {LINEAR, DEFAULT_CUBIC, NATURAL, AKIMA, BESSEL, HERMITE, HYMAN, QUADRATIC}) {
-        for (std::int64_t bc_type : {1, 2, 12, 36, 24, 48, 64, 128}) {
-            const std::int64_t type = kind == QUADRATIC && bc_type != DF_BC_MIDPOINT_VALUE;
-            if (bc_type == DF_BC_MIDPOINT_VALUE ? kind != QUADRATIC : type && (bc_type < 4 || bc_type == 64)) continue;
-            // The order of the derivative that each condition gives.
-            int left = bc_type & DF_BC_FIRST_LEFT ? 1 : 2, right = bc_type & DF_BC_FIRST_RIGHT ? 1 : 2;
-            if (bc_type == DF_BC_MIDPOINT_VALUE) left = 0;
-            if (bc_type == DF_BC_PERIODIC && kind == HERMITE) left = 1;
-            const int inner = kind == HERMITE ? 1 : 2;
-
-            auto build = [&](int a, int b) {
-                auto scaled = [](std::vector<T> values, int exponent) {
-                    for (T& value : values) value = std::ldexp(value, exponent);
-                    return values;
+                auto build = [&](int a, int b) {
+                    auto scaled = [](std::vector<T> values, int exponent) {
+                        for (T& value : values) value = std::ldexp(value, exponent);
+                        return values;
+                    };
+                    Spline<T> spline{kind, scaled(x, a), {scaled(y, b)}, bc_type, type, type ? DF_IC_KNOTS : 0};
+                    spline.bc = {std::ldexp(T(0.5), b - left * a), std::ldexp(T(-0.25), b - right * a)};
+                    if (kind == HERMITE || kind == DEFAULT_CUBIC) {
+                        spline.ic = scaled(std::vector<T>(y.begin() + 1, y.end() - 1), b - inner * a);
+                    }
+                    if (type) spline.ic = scaled(knots, a);
+                    return spline.build(DF_NO_HINT, nullptr);
                 };
-                Spline<T> spline{kind, scaled(x, a), {scaled(y, b)}, bc_type, type, type ? DF_IC_KNOTS : 0};
-                spline.bc = {std::ldexp(T(0.5), b - left * a), std::ldexp(T(-0.25), b - right * a)};
-                if (kind == HERMITE || kind == DEFAULT_CUBIC) {
-                    spline.ic = scaled(std::vector<T>(y.begin() + 1, y.end() - 1), b - inner * a);
-                }
-                if (type) spline.ic = scaled(knots, a);
-                return spline.build(DF_NO_HINT, nullptr);
-            };
-            const std::vector<T> plain = build(0, 0);
-            for (const Units& units : UNITS) {
-                // Akima splines have a limit in the caller's unit, below which a change of the slope counts as none.
-                if (kind == AKIMA && units.y - units.x < 0) continue;
-                const std::vector<T> c = build(units.x, units.y);
-                for (std::size_t i = 0; i < c.size(); ++i) {
-                    const int exponent = units.y - int(i % ORDER[kind]) * units.x;
-                    ASSERT_EQ(c[i], std::ldexp(plain[i], exponent))
-                        << units.what << ", kind " << kind << ", bc_type " << bc_type << ", coefficient " << i;
+                const std::vector<T> plain = build(0, 0);
+                for (const Units& units : UNITS) {
+                    // Akima splines have a limit in the caller's unit, below which a change of the slope counts as
+                    // none.
+                    if (kind == AKIMA && units.y - units.x < 0) continue;
+                    const std::vector<T> c = build(units.x, units.y);
+                    for (std::size_t i = 0; i < c.size(); ++i) {
+                        const int exponent = units.y - int(i % ORDER[kind]) * units.x;
+                        ASSERT_EQ(c[i], std::ldexp(plain[i], exponent))
+                            << units.what << ", kind " << kind << ", sites " << n << ", bc_type " << bc_type
+                            << ", coefficient " << i;
+                    }
                 }
             }
         }

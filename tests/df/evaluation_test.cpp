@@ -1,4 +1,6 @@
 // Cell search, interpolation and integration against an oracle written from the definitions, in long double.
+#include <gmock/gmock.h>
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -15,6 +17,7 @@ template <class T> struct Evaluation;
         static constexpr auto integrate = wex_df_kernel_##t##DFIntegrate1D;                 \
         static constexpr auto search = wex_df_kernel_##t##DFSearch1D;                       \
         static constexpr auto user_search_32 = wex_df_kernel_##t##DFUserDefSearch1D32;      \
+        static constexpr auto user_search_64 = wex_df_kernel_##t##DFUserDefSearch1D64;      \
         static constexpr auto sorted_search_32 = wex_df_kernel_##t##DFSortedSearch1D32;     \
         static constexpr auto peak_search = wex_df_kernel_##t##DFPeakSearch1D;              \
         static constexpr auto uniform_search_64 = wex_df_kernel_##t##DFUniformSearch1D64;   \
@@ -185,6 +188,59 @@ TYPED_TEST(EvaluationTest, SortedSitesNeedNotBeSorted) {
     }
 }
 
+// Ascending sites are found whether they share a cell or lie far apart, also beside the ends and outside.
+TYPED_TEST(EvaluationTest, AscendingSitesAtAnyDistance) {
+    using T = TypeParam;
+    for (int nx : {9, 20000}) {
+        const Model<T> model(LINEAR, nx, false);
+        for (double length : {0.5, 5.0, 60.0, 1500.0}) {  // in cells
+            for (double start : {-length / 2, 0.0, nx / 2.0, nx - 1 - length, nx - 1 - length / 2, double(nx)}) {
+                for (int n : {7, 100, 300}) {
+                    std::vector<T> sites(n);
+                    for (int i = 0; i < n; ++i) sites[i] = T(start + length * i / n);
+                    if (start >= 0 && start < nx) sites[n / 2] = model.x[model.cell(sites[n / 2]) - 1];
+                    std::vector<std::int64_t> cells(n);
+                    ASSERT_EQ(Evaluation<T>::search(model.task, 0, n, sites.data(), DF_SORTED_SITES, nullptr,
+                                                    cells.data(), nullptr, nullptr, nullptr),
+                              DF_OK);
+                    for (int i = 0; i < n; ++i) {
+                        ASSERT_EQ(cells[i], model.cell(sites[i])) << "nx " << nx << ", site " << sites[i];
+                    }
+                }
+            }
+        }
+    }
+}
+
+// One site a call, of several partitions in turn and of one that changes: what a thread found before only saves time.
+TYPED_TEST(EvaluationTest, SingleSites) {
+    using T = TypeParam;
+    std::vector<Model<T>> models;
+    models.reserve(40);
+    for (int nx : {2, 3, 7, 8, 9, 10, 64, 65, 300, 20000}) {
+        for (int copy = 0; copy < 4; ++copy) models.emplace_back(LINEAR, nx, false);
+    }
+    auto check = [&](auto site_of) {
+        for (int i = 0; i < 500; ++i) {
+            for (const Model<T>& model : models) {
+                const T site = site_of(model, i);
+                std::int64_t cell;
+                Evaluation<T>::search(model.task, 0, 1, &site, 0, nullptr, &cell, nullptr, nullptr, nullptr);
+                ASSERT_EQ(cell, model.cell(site)) << "nx " << model.nx() << ", site " << site;
+            }
+        }
+    };
+    auto ascending = [](const Model<T>& model, int i) { return T(model.nx() * (i * 0.0024 - 0.1)); };
+    auto on_breakpoints = [](const Model<T>& model, int i) { return model.x[i * 7 % model.nx()]; };
+    check(ascending);
+    check(on_breakpoints);
+    for (Model<T>& model : models) {
+        for (T& x : model.x) x *= 3;
+    }
+    check(ascending);
+    check(on_breakpoints);
+}
+
 // A sorted search goes on where the last call ended, and never back.
 TYPED_TEST(EvaluationTest, SortedSearchKeepsItsPosition) {
     using T = TypeParam;
@@ -317,6 +373,30 @@ TYPED_TEST(EvaluationTest, IntegralsBesideBadCells) {
             EXPECT_TRUE(std::isnan(r[i])) << "from " << low << " to " << high;
         else
             this->expect_near(r[i], model.integral(0, left[i], right[i]), 2000, "integral", left[i]);
+    }
+}
+
+// Sites and knots may leave the last piece no room in the partition.
+TYPED_TEST(EvaluationTest, IntegralsWithoutLastPiece) {
+    using T = TypeParam;
+    constexpr int NX = 200, N = 300;
+    for (Class kind : {STEP_RIGHT, STEP_LEFT, KNOTS, CUBIC}) {
+        Model<T> model(kind, NX, false);
+        if (kind == KNOTS)
+            model.ic[NX - 1] = model.x[NX - 1] + 2;
+        else
+            model.x[NX - 2] = model.x[NX - 1];
+        const std::vector<T> left = model.sites(N), right = model.sites(N + 1);
+        std::vector<T> r(N * 2);
+        ASSERT_EQ(Evaluation<T>::integrate(model.task, 0, N, left.data(), 0, right.data(), 0, nullptr, nullptr,
+                                           r.data(), DF_BY_FUNCTION, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                           nullptr, nullptr, nullptr, nullptr),
+                  DF_OK);
+        for (int i = 0; i < N; ++i) {
+            const long double exact = model.integral(1, left[i], right[i]);
+            ASSERT_NEAR(r[N + i], double(exact), 100 * this->UNIT * (100 + std::abs(double(exact))))
+                << "kind " << kind << ", from " << left[i] << " to " << right[i];
+        }
     }
 }
 
@@ -580,6 +660,52 @@ TYPED_TEST(EvaluationTest, UserSearch) {
         Evaluation<T>::interpolate(model.task, 0, 0, 1500, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr,
                                    nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, wrong, &status, nullptr),
         0);
+}
+
+// The caller's search starts from what his cells hold.
+TYPED_TEST(EvaluationTest, UserSearchGetsTheCallersCells) {
+    using T = TypeParam;
+    const T x[] = {0, 1, 2}, sites[] = {T(0.5), T(1.5)};
+    auto next = [](std::int64_t* n, const void*, std::int64_t* cells, std::int32_t*, void*, void*) {
+        for (std::int64_t i = 0; i < *n; ++i) ++cells[i];
+        return 1000;
+    };
+    std::int32_t narrow[] = {7, -2}, final[2];
+    std::int64_t wide[] = {7, -2};
+    EXPECT_EQ(Evaluation<T>::user_search_32(3, x, 2, sites, nullptr, 0, nullptr, nullptr, nullptr, narrow, 0, next,
+                                            nullptr, nullptr, final),
+              DF_OK);
+    EXPECT_EQ(Evaluation<T>::user_search_64(3, x, 2, sites, nullptr, 0, nullptr, nullptr, nullptr, wide, 0, next,
+                                            nullptr, nullptr, final),
+              DF_OK);
+    EXPECT_THAT(narrow, testing::ElementsAre(8, -1));
+    EXPECT_THAT(wide, testing::ElementsAre(8, -1));
+}
+
+// Without an array of cells a search has no place for its answer, and interpolation finds them itself.
+TYPED_TEST(EvaluationTest, NoCells) {
+    using T = TypeParam;
+    const Model<T> model(CUBIC, 5, false);
+    const T site = 2.5;
+    auto never = [](std::int64_t*, const void*, std::int64_t*, std::int32_t*, void*, void*) -> std::int32_t {
+        ADD_FAILURE();
+        return -1;
+    };
+    for (DFSearchCallback callback : {DFSearchCallback(nullptr), DFSearchCallback(never)}) {
+        EXPECT_EQ(Evaluation<T>::search(model.task, 0, 1, &site, 0, nullptr, nullptr, callback, nullptr, nullptr),
+                  DF_NO_RESULT);
+    }
+    EXPECT_EQ(Evaluation<T>::user_search_64(5, model.x.data(), 1, &site, nullptr, 0, nullptr, nullptr, nullptr, nullptr,
+                                            0, never, nullptr, nullptr, nullptr),
+              DF_NO_RESULT);
+    for (std::int64_t type : {DF_RETURN_CELLS, DF_USE_CELLS}) {
+        T r[2];
+        EXPECT_EQ(
+            Evaluation<T>::interpolate(model.task, type, 0, 1, &site, 0, 0, nullptr, nullptr, r, 0, nullptr, nullptr,
+                                       nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+            DF_OK);
+        this->expect_near(r[1], model.value(1, site, 0), 10, "value", site);
+    }
 }
 
 // Of two workers that fail the first decides: here the second begins and fails while the first is still at work.
