@@ -111,9 +111,9 @@ TYPED_TEST(Packing, WideIntegersThroughTheTables) {
     using T = TypeParam;
     auto &a = this->a, &y = this->y;
     const std::int64_t mask[] = {0, std::int64_t(1) << 40, 0, 1}, index[] = {5, 6, 7};
-    auto pack = reinterpret_cast<void (*)(std::int64_t, const T*, const std::int64_t*, T*, std::int32_t)>(
+    auto pack = reinterpret_cast<void (*)(std::int64_t, const T*, const void*, T*, std::int32_t)>(
         this->pack_mask_table.slot[1]);
-    auto unpack = reinterpret_cast<void (*)(std::int64_t, const T*, T*, const std::int64_t*, std::int32_t)>(
+    auto unpack = reinterpret_cast<void (*)(std::int64_t, const T*, T*, const void*, std::int32_t)>(
         this->unpack_index_table.slot[1]);
     pack(4, a.data(), mask, y.data(), 0);
     EXPECT_TRUE(y[0] == a[1] && y[1] == a[3] && y[2] == T(-1));

@@ -55,7 +55,8 @@ std::int32_t by_inversion(StreamState* stream, std::int32_t n, std::int32_t* r, 
     constexpr int CELLS = 1024, BLOCK = 1024;
     std::uint16_t first[CELLS];
     for (int k = 0, cell = 0; cell < CELLS; ++k) {
-        const int end = std::max(cell, int(std::ceil(std::min(below[k], 1.0) * CELLS)));
+        const double share = std::max(0., std::min(1., below[k]));  // in this order also of impossible laws
+        const int end = std::max(cell, int(std::ceil(share * CELLS)));
         std::fill(first + cell, first + end, std::uint16_t(k));
         cell = end;
     }
