@@ -65,8 +65,7 @@ struct Bulk {
 template <class T> int distances_from_bulk(const Observations<T>& x, const ThreadServices* services, T* result) {
     const i64 n = x.n, p = x.p, pairs = p * (p - 1) / 2, threads = n * p < 10000 ? 1 : wex::thread_count(services, p);
     const bool apart = x.next != 1;  // the observations of a variable, which are copied then
-    const i64 together = std::clamp<i64>(p / threads / 4, 2, 8);  // directions along which observations are projected
-    const wex::Scratch<T> copy(apart ? n : 0, p), series(threads, together * n);
+    const wex::Scratch<T> copy(apart ? n : 0, p), series(threads, 2 * n);
     const i64 keys = room_to_sort(n);
     const wex::Scratch<i64> rooms(threads, keys);
     if (!copy || !series || !rooms) return ZEB_SS_NO_MEMORY;
@@ -83,7 +82,7 @@ template <class T> int distances_from_bulk(const Observations<T>& x, const Threa
         const i64 j = i64((1 + std::sqrt(1 + 8 * double(pair))) / 2), i = pair - j * (j - 1) / 2;  // i < j
         const T *const a = variables.col(i).data(), *const b = variables.col(j).data(), scale_a = scales[i],
                        scale_b = scales[j];
-        T *const sums = &series[worker * together * n], *const differences = sums + n;
+        T *const sums = &series[worker * 2 * n], *const differences = sums + n;
         for (i64 k = 0; k < n; ++k) {
             const T u = scale_a * a[k], v = scale_b * b[k];
             sums[k] = u + v, differences[k] = u - v;
@@ -97,15 +96,12 @@ template <class T> int distances_from_bulk(const Observations<T>& x, const Threa
     const Matrix<T>& vectors = solver.eigenvectors();
     Matrix<T> directions = scales.asDiagonal() * vectors;
     Vector<T> centre(p);  // along the directions
-    const int status = for_each_product(services, (p + together - 1) / together, threads, [&](i64 group, i64 worker) {
-        const i64 first = group * together, count = std::min(together, p - first);
-        MatrixView<T> along(&series[worker * together * n], n, count);
-        along.noalias() = variables * directions.middleCols(first, count);
-        for (i64 k = 0; k < count; ++k) {
-            const Bulk bulk(along.col(k).data(), n, &rooms[worker * keys]);
-            centre[first + k] = T(bulk.centre);
-            directions.col(first + k) *= T(bulk.inverse_deviation());
-        }
+    const int status = for_each_product(services, p, threads, [&](i64 k, i64 worker) {
+        VectorView<T> along(&series[worker * 2 * n], n);
+        along.noalias() = variables * directions.col(k);
+        const Bulk bulk(along.data(), n, &rooms[worker * keys]);
+        centre[k] = T(bulk.centre);
+        directions.col(k) *= T(bulk.inverse_deviation());
     });
     if (status) return status;
     // A variable without a scale has no part in them.

@@ -166,7 +166,7 @@ std::int32_t long_tail(StreamState* stream, std::int32_t n, std::int32_t* r, con
         constexpr double NO_UNDERFLOW = -700;
         double u[2 * CANDIDATES], ln_share[CANDIDATES], ln_v[CANDIDATES], z[CANDIDATES], above[CANDIDATES],
             far[CANDIDATES];
-        const std::int32_t status = uniform_pairs<double>(stream, m, u);
+        const std::int32_t status = uniform(stream, 2 * m, u);
         if (status < 0) return status;
         for (int i = 0; i < m; ++i) {
             const double area = u[2 * i] *= to_tail + tail;
