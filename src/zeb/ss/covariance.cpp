@@ -23,7 +23,7 @@ template <class T> int make_invertible(i64 p, T* elements) {
     if (is_invertible(lower)) return ZEB_SS_OK;
     const Eigen::SelfAdjointEigenSolver<Matrix<T>> solver(lower, Eigen::EigenvaluesOnly);
     if (solver.info() != Eigen::Success) return ZEB_SS_EIGENVALUES_FAILED;
-    const Vector<T>& eigenvalues = solver.eigenvalues();
+    const Column<T>& eigenvalues = solver.eigenvalues();
     const T zero = std::max(rounding<T>(p) * eigenvalues[p - 1], 1000 * std::numeric_limits<T>::denorm_min());
     const auto least = std::find_if(eigenvalues.begin(), eigenvalues.end(), [=](T value) { return value > zero; });
     if (least == eigenvalues.begin()) return ZEB_SS_OK;
@@ -37,13 +37,13 @@ template <class T> int make_invertible(i64 p, T* elements) {
 }
 
 // The standard deviations. Constants count like the variable that varies least.
-template <class T> Vector<T> deviations(const Matrix<T>& covariance) {
+template <class T> Column<T> deviations(const Matrix<T>& covariance) {
     const Eigen::Array<T, Eigen::Dynamic, 1> roots = covariance.diagonal().cwiseSqrt();
     const T least = (roots > 0).select(roots, std::numeric_limits<T>::infinity()).minCoeff();
     return (roots > 0).select(roots, std::isinf(least) ? T(1) : least);
 }
 
-template <class T> Matrix<T> without_units(const Matrix<T>& covariance, const Vector<T>& deviations) {
+template <class T> Matrix<T> without_units(const Matrix<T>& covariance, const Column<T>& deviations) {
     return (covariance.array().colwise() / deviations.array()).rowwise() / deviations.array().transpose();
 }
 
@@ -67,7 +67,7 @@ int distances_of_range(ZebSSTask* task, std::uint64_t, std::uint64_t, const Thre
 
 template <class T> int whiten(i64 p, T* covariance) {
     MatrixView<T> matrix(covariance, p, p);
-    const Vector<T> deviation = deviations<T>(matrix);
+    const Column<T> deviation = deviations<T>(matrix);
     matrix = without_units<T>(matrix, deviation);
     if (const int status = make_invertible(p, covariance)) return status;
     if (!factorise<T>(matrix)) return ZEB_SS_FACTORS_FAILED;
@@ -81,7 +81,7 @@ template <class T> i64 rank(i64 p, const T* covariance) {
     const Eigen::Map<const Matrix<T>> matrix(covariance, p, p);
     const Matrix<T> correlation = without_units<T>(matrix, deviations<T>(matrix));
     if (is_invertible(correlation)) return p;
-    const Vector<T> eigenvalues = correlation.template selfadjointView<Eigen::Lower>().eigenvalues();
+    const Column<T> eigenvalues = correlation.template selfadjointView<Eigen::Lower>().eigenvalues();
     return (eigenvalues.array() > 16 * rounding<T>(p) * eigenvalues[p - 1]).count();
 }
 

@@ -31,7 +31,7 @@ int distances(const Observations<T>& x, const T* centre, const Transform& transf
     if (!rooms) return ZEB_SS_NO_MEMORY;
     const Eigen::Map<const Matrix<T>, 0, Eigen::Stride<Eigen::Dynamic, Eigen::Dynamic>> observations(x.x, x.n, p,
                                                                                                      {x.apart, x.next});
-    const Eigen::Map<const Vector<T>> middle(centre, p);
+    const Eigen::Map<const Column<T>> middle(centre, p);
 
     return for_each_product(services, blocks, threads, [&](i64 block, i64 worker) {
         const i64 first = block * BLOCK, count = std::min(BLOCK, x.n - first);
@@ -39,7 +39,7 @@ int distances(const Observations<T>& x, const T* centre, const Transform& transf
         MatrixView<T> differences(room, count, p), products(room + BLOCK * p, count, p);
         differences = observations.middleRows(first, count).rowwise() - middle.transpose();
         products.noalias() = differences * transform;
-        VectorView<T>(result + first, count) = products.rowwise().squaredNorm();
+        ColumnView<T>(result + first, count) = products.rowwise().squaredNorm();
         for (i64 i = first; i < first + count; ++i)
             result[i] = result[i] >= 0 ? std::sqrt(result[i]) : std::numeric_limits<T>::infinity();
     });

@@ -20,29 +20,31 @@ class Conditional {
     const NormalLaw& law;
     const i64 p = law.p;
     const double lost = 4 * rounding<double>(p);  // the part of a variance that can be lost in rounding
-    const Eigen::Map<const Vector<double>> mean{law.mean.data(), p};
+    const Eigen::Map<const Column<double>> mean{law.mean.data(), p};
     Matrix<double> inverse;  // K
     // Of the pattern: the missing variables, and an upper triangular root of their covariance.
     i64 count = 0;
     std::vector<i64> variable = std::vector<i64>(p);
     Matrix<double> root{p, p}, covariance{p, p};
-    Vector<double> deviation{p}, x{p};
+    Column<double> deviation{p}, x{p};
 
-    // x = root' x and x = root x, for as many missing variables.
-    void multiply_transposed(i64 size) {
-        for (i64 i = size - 1; i >= 0; --i) x[i] = root.col(i).head(i + 1).dot(x.head(i + 1));
+    // x becomes root' x, or root x.
+    void multiply_transposed() {
+        for (i64 i = count - 1; i >= 0; --i) x[i] = root.col(i).head(i + 1).dot(x.head(i + 1));
     }
-    void multiply(i64 size) {
-        for (i64 i = 0; i < size; ++i) {
+    void multiply() {
+        for (i64 i = 0; i < count; ++i) {
             x.head(i) += x[i] * root.col(i).head(i);
             x[i] *= root(i, i);
         }
     }
+    // One more missing variable: a column s (-A^-1 a, 1) of the root, where K_mm gets the column (a, b) beside A, and
+    // 1 / s^2 is b - a' A^-1 a.
     void append(i64 j) {
         for (i64 k = 0; k < count; ++k) x[k] = inverse(variable[k], j);
-        multiply_transposed(count);
+        multiply_transposed();
         const double scale = 1 / std::sqrt(inverse(j, j) - x.head(count).squaredNorm());
-        multiply(count);
+        multiply();
         root.col(count).head(count) = -scale * x.head(count);
         root(count, count) = scale;
         variable[count++] = j;
@@ -85,12 +87,12 @@ class Conditional {
 
     // Fills in the expected values and, given as many normal numbers as values are missing, random ones.
     void fill(double* row, const double* normal = nullptr) {
-        deviation = VectorView<double>(row, p) - mean;
+        deviation = ColumnView<double>(row, p) - mean;
         for (i64 i = 0; i < count; ++i) deviation[variable[i]] = 0;
         for (i64 i = 0; i < count; ++i) x[i] = -inverse.col(variable[i]).dot(deviation);
-        multiply_transposed(count);
+        multiply_transposed();
         for (i64 i = 0; normal && i < count; ++i) x[i] += normal[i];
-        multiply(count);
+        multiply();
         for (i64 i = 0; i < count; ++i) row[variable[i]] = mean[variable[i]] + x[i];
     }
     // The covariance of the missing values, `times` times.

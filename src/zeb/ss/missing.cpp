@@ -198,8 +198,8 @@ int draw(const Sample& data, const Prior& prior, NormalDraws& draws, NormalLaw& 
     for (i64 i = 0; i < p; ++i)
         for (i64 j = 0; j < i; ++j) covariance(j, i) = covariance(i, j);
 
-    const auto vector = [=](const double* x) { return Eigen::Map<const Vector<double>>(x, p); };
-    VectorView<double>(law.mean.data(), p) = vector(data.mean.data()) +
+    const auto vector = [=](const double* x) { return Eigen::Map<const Column<double>>(x, p); };
+    ColumnView<double>(law.mean.data(), p) = vector(data.mean.data()) +
                                              prior.count / n * (vector(prior.mean.data()) - vector(data.mean.data())) +
                                              factor * vector(normal) / std::sqrt(n);
     return ZEB_SS_OK;

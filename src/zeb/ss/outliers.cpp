@@ -75,7 +75,7 @@ template <class T> class OutlierDetection {
     }
     // By what the variables are multiplied to compare: 1, unless their spreads are far apart. Some observations tell
     // those.
-    int find_scales(Vector<T>& scales) const {
+    int find_scales(Column<T>& scales) const {
         constexpr i64 SOME = 1000, FAR_APART = 10;
         const i64 step = n / SOME + 1;
         Observations<T> some = x;
@@ -95,7 +95,7 @@ template <class T> class OutlierDetection {
                                             : mean_and_covariance(x, services, centre, covariance);
         if (status) return status;
         if (!parameters.from_median) return find_distances();
-        Vector<T> scales(p);
+        Column<T> scales(p);
         status = find_scales(scales);
         return status ? status : distances(x, centre, scales.asDiagonal(), services, distance);
     }

@@ -71,7 +71,7 @@ template <class T> int distances_from_bulk(const Observations<T>& x, const Threa
     if (!copy || !series || !rooms) return ZEB_SS_NO_MEMORY;
     const Eigen::Map<const Matrix<T>> variables(apart ? copy.data() : x.x, n, p);
 
-    Vector<T> scales(p);
+    Column<T> scales(p);
     wex::for_each_item(services, p, threads, [&](i64 j, i64 worker) {
         for (i64 i = 0; apart && i < n; ++i) copy[j * n + i] = x.at(i, j);
         scales[j] = T(Bulk(variables.col(j).data(), n, &rooms[worker * keys]).inverse_deviation());
@@ -95,9 +95,9 @@ template <class T> int distances_from_bulk(const Observations<T>& x, const Threa
     if (solver.info() != Eigen::Success) return ZEB_SS_ROBUST_EIGENVALUES_FAILED;
     const Matrix<T>& vectors = solver.eigenvectors();
     Matrix<T> directions = scales.asDiagonal() * vectors;
-    Vector<T> centre(p);  // along the directions
+    Column<T> centre(p);  // along the directions
     const int status = for_each_product(services, p, threads, [&](i64 k, i64 worker) {
-        VectorView<T> along(&series[worker * 2 * n], n);
+        ColumnView<T> along(&series[worker * 2 * n], n);
         along.noalias() = variables * directions.col(k);
         const Bulk bulk(along.data(), n, &rooms[worker * keys]);
         centre[k] = T(bulk.centre);
