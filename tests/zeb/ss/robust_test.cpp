@@ -35,11 +35,10 @@ const std::vector<double> COVARIANCE = {1, 1, 2, 0, 0, 9}, MEAN = {10, 20, -5};
 template <class T> struct Findings {
     std::vector<T> weights, mean, covariance;
 
-    Findings(std::int64_t p, const std::vector<double>& x, const ThreadServices* services = nullptr,
-             const std::vector<double>& parameters = {2, 0.001, 0.005}) {
+    Findings(std::int64_t p, const std::vector<double>& x, const ThreadServices* services = nullptr) {
         Dataset<T> data(p, x);
         data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
-        data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, parameters);
+        data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, {2, 0.001, 0.005});
         const auto& found = data.result(ZEB_SS_FIELD_OUTLIER_WEIGHTS, x.size() / p);
         const auto& centre = data.result(ZEB_SS_FIELD_ROBUST_MEAN, p);
         const auto& spread = data.result(ZEB_SS_FIELD_ROBUST_COV, p * p);
