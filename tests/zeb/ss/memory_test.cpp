@@ -1,11 +1,10 @@
 // Methods with linear algebra say when memory runs out, wherever that is, and nothing else leaves the library: neither
 // an exception nor a block. Eigen takes its memory from malloc, so that has to run out too.
 #include <dlfcn.h>
+#include <wex/zeb.h>
 
 #include <cmath>
 #include <random>
-
-#include <wex/zeb.h>
 
 #include "memory.hpp"
 #include "zeb/ss/fixture.hpp"
