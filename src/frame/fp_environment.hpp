@@ -34,7 +34,7 @@ class FpEnvironment {
 
     // Whether the processor rounds to nearest and keeps subnormals, as it mostly does. Reading its settings takes
     // longer than a dozen elements: the flags beside them have to wait for all arithmetic before. These operations show
-    // the settings at once, and leave the flags alone. Other processors have no such addition.
+    // the settings at once, and leave the flags alone. Processors without 512-bit vectors have no such addition.
     static bool is_ordinary() {
 #ifdef __AVX512F__
         constexpr float LEAST = std::numeric_limits<float>::denorm_min();
