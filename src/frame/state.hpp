@@ -6,12 +6,20 @@
 
 namespace juv {
 
+// The exceptions that a call holds back: see exceptions.hpp.
+struct ExceptionState {
+    bool are_held;
+    std::uint32_t failures;  // a bit for each Status since then
+    std::uint32_t callers;   // the processor's settings and flags before
+};
+
 // A thread's record. It comes into being with the thread's first use of the library and goes with the thread.
 struct ThreadState {
     std::uint32_t mode;         // 0 until the environment has been read
     std::int32_t status;        // of the last reported element
     JuvErrorCallBack callback;  // null for none
     const void* input_base;     // start of the vector whose parts the caller passes, or null
+    ExceptionState exceptions;
 };
 
 extern thread_local constinit ThreadState thread_state [[gnu::tls_model("initial-exec")]];

@@ -90,7 +90,7 @@ constexpr auto inverse_end = [](auto x, auto& r) {
         r = x + x;
         return Status::ok;
     }
-    r = pole(T((x == LOW) == (kind == ERFC_INV) ? 1 : -1));
+    r = std::copysign(std::numeric_limits<T>::infinity(), T((x == LOW) == (kind == ERFC_INV) ? 1 : -1));
     return Status::singularity;
 };
 

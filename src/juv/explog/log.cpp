@@ -32,8 +32,10 @@ constexpr auto of_any_size = [](auto x, auto& special) {
 template <int POLE, bool REPORTS_POLE = true>
 constexpr auto below_domain = [](auto x, auto& r) {
     if (x < POLE) return outside_domain(x, r);
-    r = pole(decltype(x)(-1));
-    return REPORTS_POLE ? Status::singularity : Status::ok;
+    r = -std::numeric_limits<decltype(x)>::infinity();
+    if (REPORTS_POLE) return Status::singularity;
+    HeldExceptions::add(Status::singularity);  // the flag alone
+    return Status::ok;
 };
 
 // 1 + x in two parts, of which the low one corrects r. Above 1 it need not be exact.

@@ -77,14 +77,12 @@ constexpr auto any_ln_gamma = []<class T>(T x, T& r) {
         return Status::ok;
     }
     if (x <= 0 && x == std::trunc(x)) {
-        r = pole(T(1));
+        r = std::numeric_limits<T>::infinity();
         return Status::singularity;
     }
     int sign;  // unlike std::lgamma this leaves the global variable of that name alone
     r = T(lgammal_r(x, &sign));
-    if (std::isfinite(r)) return Status::ok;
-    r = x * std::numeric_limits<T>::max();  // raises the flag
-    return Status::overflow;
+    return std::isinf(r) ? Status::overflow : Status::ok;
 };
 
 }  // namespace

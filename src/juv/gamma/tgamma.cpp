@@ -17,9 +17,9 @@ constexpr auto gamma = [](auto x, auto& special) {
     using T = typename decltype(x)::element;
     constexpr auto& CELLS = GAMMA_CELLS<T, Use::EXPONENT, DEGREE>;
     special = outside(x, std::numeric_limits<T>::min(), std::min(CELLS.LAST, T(int(END<T>))));
-    // Beyond the cells the result would be so large that it raised the flag of an overflow.
-    if constexpr (CELLS.LAST < END<T>) x = min(decltype(x)(CELLS.LAST), x);
-    const auto ln = ln_gamma_of_ordinary<PARTS>(CELLS, x);
+    auto ln = ln_gamma_of_ordinary<PARTS>(CELLS, x);
+    // Beyond the cells its exponential could raise the flag of an overflow.
+    if constexpr (CELLS.LAST < END<T>) ln.hi = select(special, decltype(x)(1), ln.hi);
     if constexpr (PARTS == 0)
         return rough_exponential(ln.hi).fast();
     else
@@ -50,10 +50,10 @@ constexpr auto gamma_of_any = []<class T>(T x, T& r) {
     if (x < 0 && x == std::trunc(x)) return outside_domain(x, r);  // a pole or -infinity
     if (x < LEAST<T>) {
         const bool even = std::fmod(std::floor(x), T(2)) == 0;
-        r = std::copysign(L::denorm_min() / x, even ? T(1) : T(-1));  // 0, and the flag of an underflow
+        r = even ? T(0) : T(-0.0);
         return sizeof(T) == 8 ? Status::ok : Status::underflow;
     }
-    r = x < END<T> ? 1 / x : x * L::max();
+    r = x < END<T> ? 1 / x : L::infinity();
     return std::isinf(r) ? Status::overflow : Status::ok;
 };
 

@@ -1,7 +1,5 @@
 // The last formulas of kernels whose vector formulas have done all but the report.
 #pragma once
-#include <cmath>
-
 #include "frame/errors.hpp"
 
 namespace juv {
@@ -15,12 +13,5 @@ constexpr auto outside_domain = [](auto x, auto& r) {
     r = (x - x) / decltype(x)(0);
     return Status::domain;
 };
-
-// An infinity of that sign, by a division that raises the flag.
-template <class T> T pole(T sign) {
-    T zero = 0;
-    asm("" : "+x"(zero));  // lest the compiler divides
-    return std::copysign(1 / zero, sign);
-}
 
 }  // namespace juv
