@@ -1,6 +1,6 @@
 // The floating-point exceptions of a call. A formula for rare elements is computed for the lanes beside them too, where
 // it may raise any flag, or stop a program that traps them, without a reason. So from the first such formula to the end
-// of the call arithmetic raises none; then each kind of failure that was reported raises its own.
+// of the call arithmetic raises none; then each kind of failure that a formula has found raises its own.
 #pragma once
 #include "frame/errors.hpp"
 #include "frame/state.hpp"
@@ -20,7 +20,9 @@ class HeldExceptions {
             release();
     }
     static void hold();  // from now on
-    static void add(Status failure) { thread_state.exceptions.failures |= 1u << int(failure); }
+    static void add(Status failure, bool happened = true) {
+        thread_state.exceptions.failures |= unsigned(happened) << int(failure);
+    }
 };
 
 }  // namespace juv

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cfenv>
 #include <cmath>
 #include <cstdlib>
 #include <thread>
@@ -219,6 +220,38 @@ TEST(Settings, FlagsStayUnlessSettingsCameBack) {
     };
     EXPECT_EQ(flags_after_division(0), 0x20u);  // inexact
     EXPECT_EQ(flags_after_division(0x6000), 0u);
+}
+
+// Failures raise their flags and rare arguments none, whatever the formulas do on the way.
+TEST(Settings, FlagsOfFailuresAlone) {
+    const double x[] = {NAN, 2, 0, -1, 5, 1e308}, exponents[] = {1, 1, 1, 1, 900, 1};  // calls take the first ones
+    double r[6];
+    auto flags_after = [](auto call) {
+        std::feclearexcept(FE_ALL_EXCEPT);
+        call();
+        return std::fetestexcept(FE_ALL_EXCEPT & ~FE_INEXACT);
+    };
+    EXPECT_EQ(flags_after([&] { _juvdLn(2, x, r); }), 0);
+    EXPECT_EQ(flags_after([&] { _juvdLn(3, x, r); }), FE_DIVBYZERO);
+    EXPECT_EQ(flags_after([&] { _juvdLn(4, x, r); }), FE_DIVBYZERO | FE_INVALID);
+    EXPECT_EQ(flags_after([&] { _juvdPow(4, x, exponents, r); }), 0);
+    EXPECT_EQ(flags_after([&] { _juvdPow(5, x, exponents, r); }), FE_OVERFLOW);
+    EXPECT_EQ(flags_after([&] { _juvdExp(6, x, r); }), FE_OVERFLOW);
+}
+
+TEST(Settings, ACallbackMayCallFunctions) {
+    JuvErrorCallBack callers = _juvSetErrorCallBack([](JuvErrorContext* c) {
+        const double rare = NAN;
+        _juvdLn(1, &rare, &c->res1);
+        return 0;
+    });
+    const double x[] = {0, -1};
+    double r[2];
+    std::feclearexcept(FE_ALL_EXCEPT);
+    _juvdLn(2, x, r);
+    EXPECT_EQ(std::fetestexcept(FE_ALL_EXCEPT & ~FE_INEXACT), FE_DIVBYZERO | FE_INVALID);
+    _juvSetErrorCallBack(callers);
+    _juvClearErrStatus();
 }
 
 TEST(Settings, FlushingFollowsTheMode) {

@@ -1,6 +1,6 @@
 // a^b = 2^(b log2 a) for positive normal a, and everything else by the standard library's function.
 #pragma once
-#include "frame/errors.hpp"
+#include "frame/exceptions.hpp"
 #include "juv/explog/exponential.hpp"
 #include "juv/explog/logarithm.hpp"
 
@@ -45,6 +45,9 @@ inline constexpr auto power_of_any_size = [](auto a, auto b, auto& special) {
     const V r = select(itself, abs(a + a), power_of_2(TwoPart<V>{t, low}).exact_of_any_size());
     const auto whole = trunc(b) == b, even = trunc(b * 0.5f) == b * 0.5f;
     special = (itself & ~(b > 0)) | ((a < 0) & ~whole) | ~(abs(b) <= L::max());
+    const auto computed = ~(itself | special);  // powers report nothing, but have their flags
+    HeldExceptions::add(Status::overflow, unsigned(computed & (r > L::max())));
+    HeldExceptions::add(Status::underflow, unsigned(computed & (r < L::min())));
     return select(whole & ~even, copysign(r, a), r);
 };
 
