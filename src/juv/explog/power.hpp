@@ -1,4 +1,4 @@
-// a^b = 2^(b log2 a) for positive normal a, and everything else by the standard library's function.
+// a^b = 2^(b log2 |a|), and by the standard library's function what that doesn't define.
 #pragma once
 #include "frame/exceptions.hpp"
 #include "juv/explog/exponential.hpp"
@@ -53,7 +53,7 @@ inline constexpr auto power_of_any_size = [](auto a, auto b, auto& special) {
 
 inline constexpr auto any_power = [](auto a, auto b, auto& r) {
     const bool pole = a == 0 && b < 0, undefined = a < 0 && std::isfinite(a) && std::isfinite(b) && b != std::trunc(b);
-    r = std::pow(a, pole ? std::max(b, -std::numeric_limits<decltype(b)>::max()) : b);  // -infinity raises no flag
+    r = std::pow(a, b);
     return pole || undefined ? Status::domain : Status::ok;
 };
 
