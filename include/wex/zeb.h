@@ -198,8 +198,9 @@ int32_t __zebsNewAbstractStream(StreamState** out, int32_t n, float* buffer, flo
 
 /* ---- Chunks ---- */
 
-/* The stream takes over `data`, memory of the core library. With a key that is in use already, for data of the same
-   size, the chunk shares those, and `data` stays the caller's. */
+/* The stream takes over `data`, which must come from void* wex_serv_allocate(size_t bytes, size_t alignment) of
+   libwex_core. With a key that is in use already, for data of the same size, the chunk shares those, and `data` stays
+   the caller's. */
 int32_t __zebAddChunk(StreamState* stream, uint32_t id, const uint64_t* key, void* data, uint32_t size);
 /* The data of the newest chunk with this id, or null. */
 void* __zebSearchChunk(const StreamState* stream, uint32_t id);
