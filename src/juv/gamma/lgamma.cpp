@@ -54,7 +54,8 @@ constexpr auto ln_gamma_of_others = [](auto x, auto& special) {
     using T = typename decltype(x)::element;
     using L = std::numeric_limits<T>;
     constexpr bool DOUBLE = sizeof(T) == 8;
-    constexpr auto &CELLS = GAMMA_CELLS < T, Use::EXPONENT, DOUBLE ? 16 : 6, 2 > ;
+    constexpr int DEGREE = DOUBLE ? 16 : 6;
+    constexpr auto& CELLS = GAMMA_CELLS<T, Use::EXPONENT, DEGREE, 2>;
     auto y = ln_gamma_of_rare(CELLS, CELLS.LAST / 2, x).hi, size = abs(x);
     const auto pole = size == nearbyint(size);
     const auto between = (x > LOW) & (x < HIGH);

@@ -29,9 +29,11 @@ constexpr auto gamma = [](auto x, auto& special) {
 // Negative and large x. The sign turns at every whole number below 0.
 constexpr auto gamma_of_others = [](auto x, auto& special) {
     using T = typename decltype(x)::element;
-    constexpr auto &CELLS = GAMMA_CELLS < T, Use::EXPONENT, sizeof(T) == 8 ? 16 : 6, 2 > ;
-    const auto y = exponential(ln_gamma_of_rare(CELLS, CELLS.LAST, x)).exact_of_any_size(), half = floor(x) * T(0.5);
-    const auto negative = x < 0, pole = x == nearbyint(x);
+    constexpr int DEGREE = sizeof(T) == 8 ? 16 : 6;
+    constexpr auto& CELLS = GAMMA_CELLS<T, Use::EXPONENT, DEGREE, 2>;
+    const auto y = exponential(ln_gamma_of_rare(CELLS, CELLS.LAST, x)).exact_of_any_size();
+    const auto whole = floor(x), half = whole * T(0.5);
+    const auto negative = x < 0, pole = x == whole;
     special = ~(abs(x) >= std::numeric_limits<T>::min()) | (x < LEAST<T>) | (x >= END<T>) | (negative & pole);
     return select(negative & ~(half == floor(half)), -y, y);
 };
