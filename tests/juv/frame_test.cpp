@@ -224,7 +224,7 @@ TEST(Settings, FlagsStayUnlessSettingsCameBack) {
 
 // Failures raise their flags and rare arguments none, whatever the formulas do on the way.
 TEST(Settings, FlagsOfFailuresAlone) {
-    const double x[] = {NAN, 2, 0, -1, 5, 1e308}, exponents[] = {1, 1, 1, 1, 900, 1};  // calls take the first ones
+    const double x[] = {NAN, 2, 0, -1, 5, 800}, exponents[] = {1, 1, 1, 1, 900, 1};  // calls take the first ones
     double r[6];
     auto flags_after = [](auto call) {
         std::feclearexcept(FE_ALL_EXCEPT);
