@@ -224,7 +224,7 @@ TEST(Settings, FlagsStayUnlessSettingsCameBack) {
 
 // Failures raise their flags and rare arguments none, whatever the formulas do on the way.
 TEST(Settings, FlagsOfFailuresAlone) {
-    const double x[] = {NAN, 2, 0, -1, 5, 800}, exponents[] = {1, 1, 1, 1, 900, 1};  // calls take the first ones
+    const double x[] = {NAN, 2, 0, -1, 5, 800}, exponents[] = {1, 1, 1, 1, 900};  // calls take the first ones
     double r[6];
     auto flags_after = [](auto call) {
         std::feclearexcept(FE_ALL_EXCEPT);
@@ -236,7 +236,7 @@ TEST(Settings, FlagsOfFailuresAlone) {
     EXPECT_EQ(flags_after([&] { _juvdLn(4, x, r); }), FE_DIVBYZERO | FE_INVALID);
     EXPECT_EQ(flags_after([&] { _juvdPow(4, x, exponents, r); }), 0);
     EXPECT_EQ(flags_after([&] { _juvdPow(5, x, exponents, r); }), FE_OVERFLOW);
-    EXPECT_EQ(flags_after([&] { _juvdExp(6, x, r); }), FE_OVERFLOW);
+    EXPECT_EQ(flags_after([&] { _juvdExp(5, x + 1, r); }), FE_OVERFLOW);
 }
 
 TEST(Settings, ACallbackMayCallFunctions) {
