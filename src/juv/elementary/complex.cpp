@@ -16,42 +16,98 @@ constexpr auto overflow_of_finite = [](auto a, auto b, auto&) {
 };
 
 constexpr auto multiply = [](auto a, auto b) { return a * b; };
-constexpr auto multiply_single = [](vc a, vc b, mf& special) {
-    vc product = in_double(a, b, multiply);  // products of two parts are exact
-    special = not_finite(product);
-    return product;
+constexpr auto divide = [](auto a, auto b) {
+    const auto inverse = 1 / fma(b.re, b.re, b.im * b.im);
+    const auto product = a * conj(b);
+    return decltype(a){multiply_in_order(product.re, inverse), multiply_in_order(product.im, inverse)};
 };
-constexpr auto multiply_double = [](vz a, vz b, md& special) {
-    special = beyond_products(a) | beyond_products(b);
-    return vz{rounded(sum_of_products(a.re, b.re, -a.im, b.im)), rounded(sum_of_products(a.im, b.re, a.re, b.im))};
+// Single precision computes the same in double precision, where products of two parts are exact.
+template <auto f>
+constexpr auto single = [](vc a, vc b, auto&... special) {
+    const vc r = in_double(a, b, f);
+    ((special = not_finite(r)), ...);
+    return r;
 };
+
+// Double precision computes in two parts. A result of middling size shows that nothing has left the range on the way.
+// To look at the arguments takes longer, and is left for results that raise doubts.
+struct ExactComplex {
+    TwoPart<vd> re, im;
+};
+inline md have_imaginary_parts(vz a, vz b) { return ((bits(a.im) | bits(b.im)) & vl(INT64_MAX)) > vl(0); }
+
+constexpr auto exact_product = [](vz a, vz b, md& doubtful) {
+    const TwoPart<vd> re = sum_of_products(a.re, b.re, -a.im, b.im), im = sum_of_products(a.im, b.re, a.re, b.im);
+    auto is_extreme = [](TwoPart<vd> x) { return outside(abs(x.hi), 0x1p-960, 0x1p1020); };
+    doubtful = is_extreme(re) | (is_extreme(im) & have_imaginary_parts(a, b));
+    return ExactComplex{re, im};
+};
+constexpr auto exact_quotient = [](vz a, vz b, md& doubtful) {
+    const TwoPart<vd> norm = sum_of_products(b.re, b.re, b.im, b.im);
+    const TwoPart<vd> re = sum_of_products(a.re, b.re, a.im, b.im), im = sum_of_products(a.im, b.re, -a.re, b.im);
+    auto is_extreme = [](TwoPart<vd> x) { return outside(abs(x.hi), 0x1p-500, 0x1p500); };
+    doubtful = is_extreme(norm) | is_extreme(re) | (is_extreme(im) & have_imaginary_parts(a, b));
+    const vd inverse = 1.0 / norm.hi;
+    auto over_norm = [&](TwoPart<vd> x) {
+        const vd quotient = x.hi * inverse, remainder = fnma(quotient, norm.hi, x.hi) + fnma(quotient, norm.lo, x.lo);
+        return TwoPart<vd>{quotient, remainder * inverse};
+    };
+    return ExactComplex{over_norm(re), over_norm(im)};
+};
+template <auto exact>
+constexpr auto in_two_parts = [](vz a, vz b, md& special) {
+    const ExactComplex r = exact(a, b, special);
+    const vz result{rounded(r.re), rounded(r.im)};
+    // Only a zero divisor leaves a NaN from parts of all usual sizes.
+    if (special) special = special & (beyond_products(a) | beyond_products(b) | isnan(result.re));
+    return result;
+};
+
+// Tails of Gaussians are full of numbers beyond products, which lose their powers of 2 before and get them back after.
+// The product of both shorter parts may still vanish, but only beside that of the longer ones. That of a shorter and a
+// longer one keeps its rounding error in the ROOM below.
+template <auto exact, int SIGN>
+constexpr auto of_any_size = [](vz a, vz b, md& special) {
+    constexpr double ROOM = 0x1p100;
+    const Significand x(a), y(b);
+    const ExactComplex r = exact(vz{x.z.re * ROOM, x.z.im * ROOM}, y.z, special);
+    const vd exponent = (x.half_exponent + y.half_exponent * SIGN) * 2 - 100;
+    const vz result{rounded(r.re, exponent), rounded(r.im, exponent)};
+    special = x.special | y.special | has_infinity(result);
+    return result;
+};
+
+// Quotients by zero are infinite, with the sign of the divisor's real part.
+template <auto f>
+constexpr auto or_by_zero = [](auto a, auto b, auto& special) {
+    using V = decltype(a.re);
+    const auto quotient = f(a, b, special);
+    const typename V::mask is_zero = (b.re == 0) & (b.im == 0);
+    const V infinity = copysign(V(std::numeric_limits<typename V::element>::infinity()), b.re);
+    special = special & ~is_zero;
+    return select(is_zero, {a.re * infinity, a.im * infinity}, quotient);
+};
+
+// Missing values: the first part that is not a number is the result, in the order that single numbers have.
+template <auto f, bool DIVIDES>
+constexpr auto or_missing = [](auto a, auto b, auto& special) {
+    auto first_nan = [](auto a, auto b, auto c, auto d) {
+        return add_in_order(add_in_order(add_in_order(a, b), c), d);
+    };
+    const auto result = f(a, b, special);
+    const decltype(a) missing{DIVIDES ? first_nan(a.re, b.re, a.im, b.im) : first_nan(b.re, a.re, a.im, b.im),
+                              first_nan(a.im, b.re, a.re, b.im)};
+    const typename decltype(a)::mask is_missing = isnan(missing.re);
+    special = (special & ~is_missing) | has_infinity(a) | has_infinity(b);
+    return select(is_missing, missing, result);
+};
+
 constexpr auto multiply_one = [](auto a, auto b, auto& r) { return multiply_scalar(a, b, r); };
+constexpr auto divide_one = [](auto a, auto b, auto& r) { return divide_scalar(a, b, r); };
 
 // a times the conjugate of b, by any of the ways to form the product.
 template <auto product>
 constexpr auto by_conjugate = [](auto a, auto b, auto&... rest) { return product(a, conj(b), rest...); };
-
-constexpr auto divide = [](auto a, auto b) {
-    auto inverse = 1 / fma(b.re, b.re, b.im * b.im);
-    auto product = a * conj(b);
-    return decltype(a){product.re * inverse, product.im * inverse};
-};
-constexpr auto divide_single = [](vc a, vc b, auto&... special) {
-    vc quotient = in_double(a, b, divide);
-    ((special = not_finite(quotient)), ...);
-    return quotient;
-};
-constexpr auto divide_double = [](vz a, vz b, md& special) {
-    auto norm = sum_of_products(b.re, b.re, b.im, b.im);
-    special = beyond_products(a) | beyond_products(b) | (norm.hi == 0.0);
-    vd inverse = 1.0 / norm.hi;
-    auto over_norm = [&](TwoPart<vd> x) {
-        vd quotient = x.hi * inverse, remainder = fnma(quotient, norm.hi, x.hi) + fnma(quotient, norm.lo, x.lo);
-        return rounded({quotient, remainder * inverse});
-    };
-    return vz{over_norm(sum_of_products(a.re, b.re, a.im, b.im)), over_norm(sum_of_products(a.im, b.re, -a.re, b.im))};
-};
-constexpr auto divide_one = [](auto a, auto b, auto& r) { return divide_scalar(a, b, r); };
 
 // Sums are formed part by part: complex arrays are real ones of twice the length...
 template <class T> const T* parts(const std::complex<T>* x) { return reinterpret_cast<const T*>(x); }
@@ -106,16 +162,28 @@ JUV_KERNELS(cAdd, 3.428f, 3.428f, 0.432f, reported_sums<add, "vcAdd">, sums<add>
 JUV_KERNELS(zAdd, 4.289f, 4.305f, 1.74f, reported_sums<add, "vzAdd">, sums<add>)
 JUV_KERNELS(cSub, 3.428f, 3.428f, 0.432f, reported_sums<subtract, "vcSub">, sums<subtract>)
 JUV_KERNELS(zSub, 9.109f, 9.109f, 1.74f, reported_sums<subtract, "vzSub">, sums<subtract>)
-JUV_KERNELS(cMul, 7.724f, 7.724f, 0.96f, kernel<multiply_single, multiply_one, "vcMul">, kernel<multiply>)
-JUV_KERNELS(zMul, 14.185f, 14.185f, 2.148f, kernel<multiply_double, multiply_one, "vzMul">, kernel<multiply>)
+JUV_KERNELS(cMul, 7.724f, 7.724f, 0.96f,
+            kernel<single<multiply>, or_missing<single<multiply>, false>, multiply_one, "vcMul">, kernel<multiply>)
+JUV_KERNELS(
+    zMul, 14.185f, 14.185f, 2.148f,
+    kernel<in_two_parts<exact_product>, or_missing<of_any_size<exact_product, 1>, false>, multiply_one, "vzMul">,
+    kernel<multiply>)
 JUV_KERNELS(cMulByConj, 7.724f, 7.725f, 0.8f,
-            kernel<by_conjugate<multiply_single>, by_conjugate<multiply_one>, "vcMulByConj">,
+            kernel<by_conjugate<single<multiply>>, by_conjugate<or_missing<single<multiply>, false>>,
+                   by_conjugate<multiply_one>, "vcMulByConj">,
             kernel<by_conjugate<multiply>>)
-JUV_KERNELS(zMulByConj, 14.217f, 14.217f, 1.94f,
-            kernel<by_conjugate<multiply_double>, by_conjugate<multiply_one>, "vzMulByConj">,
-            kernel<by_conjugate<multiply>>)
-JUV_KERNELS(cDiv, 8.819f, 8.819f, 1.963f, kernel<divide_single, divide_one, "vcDiv">, kernel<divide_single>)
-JUV_KERNELS(zDiv, 16.677f, 16.677f, 2.707f, kernel<divide_double, divide_one, "vzDiv">, kernel<divide>)
+JUV_KERNELS(
+    zMulByConj, 14.217f, 14.217f, 1.94f,
+    kernel<by_conjugate<in_two_parts<exact_product>>, by_conjugate<or_missing<of_any_size<exact_product, 1>, false>>,
+           by_conjugate<multiply_one>, "vzMulByConj">,
+    kernel<by_conjugate<multiply>>)
+JUV_KERNELS(cDiv, 8.819f, 8.819f, 1.963f,
+            kernel<single<divide>, or_missing<or_by_zero<single<divide>>, true>, divide_one, "vcDiv">,
+            kernel<single<divide>>)
+JUV_KERNELS(zDiv, 16.677f, 16.677f, 2.707f,
+            kernel<in_two_parts<exact_quotient>, or_missing<or_by_zero<of_any_size<exact_quotient, -1>>, true>,
+                   divide_one, "vzDiv">,
+            kernel<divide>)
 JUV_KERNELS(cConj, 0.46f, 0.46f, 0.46f, conjugate<c32>)
 JUV_KERNELS(zConj, 0.969f, 0.969f, 0.969f, conjugate<c64>)
 

@@ -32,7 +32,7 @@
 //   first(a)                     the number in the first lane
 //   not_zero(p)                  a bit for each of 16 integers in memory
 //   add_in_order(a, b)           a + b with a's NaN where both are NaNs
-//   multiply_in_order(a, b)      likewise
+//   multiply_in_order(a, b)      likewise; fma_in_order, fnma_in_order(a, b, c): a's NaN, then b's
 //
 // Integers know + - & | ^ and shifts by a number, which bring in zeros.
 #pragma once
