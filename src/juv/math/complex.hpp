@@ -27,7 +27,7 @@ template <class V> typename V::mask has_infinity(ComplexVector<V> a) {
     return (abs(a.re) == infinity) | (abs(a.im) == infinity);
 }
 // Lanes with a part that is infinite or not a number.
-template <class V> typename V::mask not_finite(ComplexVector<V> a) { return isnan(fma(a.re, V(0), a.im * V(0))); }
+template <class V> typename V::mask not_finite(ComplexVector<V> a) { return isnan(a.re - a.re, a.im - a.im); }
 
 // f of single-precision numbers computed in double precision, where the product of two parts is exact.
 template <class F> vc in_double(vc a, vc b, F f) {
@@ -72,20 +72,22 @@ inline md without_low_part(vz a) {
     return md(tiny(a.re) | tiny(a.im));
 }
 
-// What a number leaves without an even power of 2. Its longer part lies between 1 and 4, so that numbers of all sizes
-// are safe from overflow.
+// What a number leaves without an even power of 2: its longer part lies between 1 and 4, and squares are safe.
 struct Significand {
     vd half_exponent;
     vz z;
-    md special;  // a part that is too small to be kept beside the other one
+    md special;  // a part that is infinite, or too small to be kept beside the other one
 
     explicit Significand(vz a) {
         constexpr double LEAST = std::numeric_limits<double>::min();
         half_exponent = floor(getexp(max(max(abs(a.re), abs(a.im)), vd(LEAST))) * 0.5);
         z = {scale(a.re, half_exponent * -2), scale(a.im, half_exponent * -2)};
         auto lost = [](vd scaled, vd part) { return (abs(scaled) < LEAST) & (abs(part) > 0); };
-        special = lost(z.re, a.re) | lost(z.im, a.im);
+        special = lost(z.re, a.re) | lost(z.im, a.im) | has_infinity(a);
     }
+    // The same times 2^ROOM, where products with the least of parts keep their rounding errors.
+    static constexpr int ROOM = 100;
+    vz with_room() const { return {z.re * 0x1p100, z.im * 0x1p100}; }
 };
 
 // a b + c d in two parts, however much cancels. No argument may lie beyond products.

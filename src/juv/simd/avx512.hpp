@@ -85,6 +85,7 @@ struct vf {
     inline M operator>=(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_GE_OQ); }           \
     inline M operator==(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_EQ_OQ); }           \
     inline M isnan(V a) { return _mm512_cmp_##S##_mask(a.v, a.v, _CMP_UNORD_Q); }                   \
+    inline M isnan(V a, V b) { return _mm512_cmp_##S##_mask(a.v, b.v, _CMP_UNORD_Q); }              \
     inline M not_positive(V a) { return _mm512_fpclass_##S##_mask(a.v, 0xFF); }                     \
     inline V select(M m, V a, V b) { return _mm512_mask_blend_##S(m, b.v, a.v); }                   \
     inline I bits(V a) { return _mm512_cast##S##_si512(a.v); }                                      \

@@ -198,6 +198,7 @@ template <class T> struct Numbers {
     friend mask operator>=(Numbers a, Numbers b) { return compared<_CMP_GE_OQ>(a, b); }
     friend mask operator==(Numbers a, Numbers b) { return compared<_CMP_EQ_OQ>(a, b); }
     friend mask isnan(Numbers a) { return compared<_CMP_UNORD_Q>(a, a); }
+    friend mask isnan(Numbers a, Numbers b) { return compared<_CMP_UNORD_Q>(a, b); }
     friend Numbers select(mask m, Numbers a, Numbers b) {
         return {select(__m256i(m.low), a.low, b.low), select(__m256i(m.high), a.high, b.high)};
     }

@@ -14,7 +14,7 @@
 //   rint                         is the one that raises the inexact flag
 //   getexp(a), getmant(a)        exponent and significand: |a| = |getmant(a)| 2^getexp(a), 1 <= |getmant(a)| < 2
 //   scale(a, k)                  a 2^floor(k), rounded once
-//   < <= > >= == isnan           give masks, whose bits join with & | ^
+//   < <= > >= == isnan           give masks, whose bits join with & | ^; isnan(a, b) where one of them is a NaN
 //   not_positive(a)              the lanes of all but positive normal numbers
 //   select(m, a, b)              a where m is set, else b
 //   bits, from_bits              the same bits as integers, as numbers
