@@ -34,6 +34,10 @@ TEST(ComplexFunctions, AccuracyOfLogarithmsAndRoots) {
     CHECK_BOTH(Ln, mpc_log, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}}, {{0.99, 1.01}, {-1e-3, 1e-3}});
     CHECK_BOTH(Log10, mpc_log10, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}}, {{0.99, 1.01}, {-1e-3, 1e-3}});
     CHECK_BOTH(Sqrt, mpc_sqrt, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}});
+    // Squares that leave the range
+    check_complex<double, accuracy::ComplexUnary<double>>(
+        "zSqrt", Z_ENTRIES(Sqrt), mpc_sqrt,
+        {{{-8e307, 8e307}, {-8e307, 8e307}}, {{-1e-150, 1e-150}, {-1e-150, 1e-150}}, {{-2, 2}, {1e-307, 1e-280}}});
 }
 // Also close to the points +-1 and +-i and along the axes.
 #define INVERSE_AREAS                                                                                            \
@@ -166,6 +170,14 @@ TEST(ComplexFunctions, SpecialValuesOfLogarithmsAndRoots) {
                      {{{{-MAX, MAX}}, {6.1017574412827024e153, 1.4730945569055652e154}, 0},
                       {{{LEAST, 0}}, {0x1p-537, 0}, 0},
                       {{{1e300, 1e-160}}, {1e150, 5e-311}, 0}});
+}
+
+TEST(ComplexFunctions, RootsOfZeroRaiseNoFlag) {
+    const std::vector<Z> zeros(50);
+    std::vector<Z> r(50);
+    std::feclearexcept(FE_ALL_EXCEPT);
+    for (auto f : {_juvzSqrt, _juvzSqrt_50}) f(50, zeros.data(), r.data());
+    EXPECT_EQ(std::fetestexcept(FE_ALL_EXCEPT & ~FE_INEXACT), 0);
 }
 
 // Functions with kernels for each accuracy follow the mode, but for the most accurate ones in double precision.

@@ -6,6 +6,8 @@
 #include <complex>
 #include <random>
 
+#include "juv/calls.hpp"
+#include "juv/complex_accuracy.hpp"
 #include "juv/special.hpp"
 
 namespace {
@@ -62,6 +64,50 @@ TEST(Complex, PartsAreRightWhateverCancels) {
     EXPECT_LE(worst_error<float>(_juvcDiv, quotient), 0.51);
 }
 
+// Also where parts, their products or the results leave the range of ordinary numbers.
+TEST(Complex, PartsAreRightWhateverTheirSize) {
+    using accuracy::Area, accuracy::Range;
+    auto square = [](Range first, Range second) { return Area{first, first, second, second}; };
+    const std::vector<Area> areas = {
+        square({-8e307, 8e307}, {-8e307, 8e307}), square({-1e-140, 1e-140}, {-1e-140, 1e-140}),
+        square({1e-162, 1e-154}, {-1, 1}),        square({1e-162, 1e-154}, {1e-162, 1e-154}),
+        square({1e140, 1e154}, {-1e154, 1e9}),    {{-1, 1}, {-1e-250, 1e-250}, {-1e-250, 1e-250}, {-1, 1}}};
+    auto check = [&](const char* name, accuracy::ComplexBinary<double>* f, auto exact) {
+        accuracy::check_complex<double>(name, std::vector{f}, exact, areas, accuracy::EACH_PART, {0.501});
+    };
+    check("zMul", _juvzMul, mpc_mul);
+    check("zDiv", _juvzDiv, mpc_div);
+    check("zMulByConj", _juvzMulByConj, [](mpc_t r, mpc_t a, mpc_t b, mpc_rnd_t rounding) {
+        mpc_conj(b, b, rounding);
+        mpc_mul(r, a, b, rounding);
+    });
+}
+
+// Every result has the bits that the element has alone, NaNs included.
+template <class T> void check_places(const char* name, std::vector<accuracy::ComplexBinary<T>*> entries) {
+    constexpr int N = 20000;
+    calls::Draw<std::complex<T>> draw{{std::mt19937_64(1)}};
+    std::vector<std::complex<T>> a(N), b(N), r(N);
+    for (int i = 0; i < N; ++i) a[i] = draw(), b[i] = draw();
+    for (auto f : entries) {
+        f(N, a.data(), b.data(), r.data());
+        for (int i = 0; i < N; ++i) {
+            std::complex<T> alone;
+            f(1, &a[i], &b[i], &alone);
+            ASSERT_FALSE(std::memcmp(&alone, &r[i], sizeof alone))
+                << name << " of " << a[i] << " and " << b[i] << " gives " << r[i] << " and " << alone;
+        }
+    }
+}
+TEST(Complex, ResultsDoNotDependOnTheirPlace) {
+    check_places<double>("zMul", {_juvzMul, _juvzMul_26});
+    check_places<double>("zMulByConj", {_juvzMulByConj, _juvzMulByConj_26});
+    check_places<double>("zDiv", {_juvzDiv, _juvzDiv_26});
+    check_places<float>("cMul", {_juvcMul, _juvcMul_11});
+    check_places<float>("cMulByConj", {_juvcMulByConj, _juvcMulByConj_11});
+    check_places<float>("cDiv", {_juvcDiv, _juvcDiv_11});
+}
+
 template <class T> struct Row {
     std::complex<T> a, b, result;
     int status;
@@ -102,6 +148,8 @@ TEST(Complex, SpecialOperands) {
                    {{0, 0}, {INF, 1}, {NAN, NAN}, 0},
                    {{1, NAN}, {INF, 0}, {NAN, NAN}, 0},
                    {{-0.0, 0}, {1, 1}, {-0.0, 0}, 0},
+                   {{1e-200, 2e-200}, {1e-200, 1e-200}, {-0.0, 0}, 0},
+                   {{1, 1e-300}, {1, 1e-300}, {1, 2e-300}, 0},
                    {{1e-300, 3e-300},
                     {1e-20, 5e-10},
                     {std::bit_cast<double>(0x800114202B9D749Eu), std::bit_cast<double>(0x00005C0AB934968Fu)},

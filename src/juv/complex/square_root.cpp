@@ -14,8 +14,9 @@ constexpr auto root = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& spec
         special = norm.special() | without_low_part(z);
         const vd size = sqrt(norm.sum.hi), rest = fnma(size, size, norm.sum.hi) + norm.low();
         const Exact s = two_sum(size, x);
-        const vd half = s.hi * 0.5, root = sqrt(half), twice = root + root, q = y / twice,
-                 inverse = guess_inverse(twice);
+        const vd half = s.hi * 0.5, root = sqrt(half);
+        const vd twice = max(root + root, vd(0x1p-500));  // of 0 / 0 a flag would stay
+        const vd q = y / twice, inverse = guess_inverse(twice);
         const vd low = fma(fma(rest, guess_inverse<1>(size), s.lo), vd(0.5), fnma(root, root, half)) * inverse;
         longer = root + low;
         shorter = fma(fnma(q + q, low, fnma(q, twice, y)), inverse, q);
@@ -29,19 +30,32 @@ constexpr auto root = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& spec
     const md left = z.re < 0;
     return vz{select(left, shorter, longer), copysign(select(left, longer, shorter), z.im)};
 };
-constexpr auto of_origin = [](auto z, auto& special) {
-    using V = decltype(z.re);
-    special = ~((z.re == 0) & (z.im == 0));
-    return decltype(z){0, copysign(V(0), z.im)};
+
+// Numbers of any size, without their power of 4. Flat parts of pictures are zeros, and the numbers beside them mostly
+// ordinary ones, whose roots are known.
+template <Accuracy A>
+constexpr auto root_of_any = [](vz z, md& special) {
+    const md at_origin = (z.re == 0) & (z.im == 0);
+    const vz at_zero{0, copysign(vd(0), z.im)};
+    root(Variant<A, false>(), z, special);
+    special = special & ~at_origin;
+    if (!special) return at_zero;
+
+    const Significand x(z);
+    const vz r = root(Variant<A, false>(), x.with_room(), special);
+    const vd exponent = x.half_exponent - Significand::ROOM / 2;
+    special = x.special;
+    return select(at_origin, at_zero, vz{scale(r.re, exponent), scale(r.im, exponent)});
 };
 constexpr auto any = scalar::silent<scalar::sqrt>;
 
 }  // namespace
 
-JUV_KERNELS(cSqrt, 6.792f, 8.633f, 6.792f,
-            kernel<in_double_precision<variant<root, SINGLE, false>>, of_origin, any, "vcSqrt">)
-JUV_KERNELS(zSqrt, 14.396f, 175.22f, 14.396f, kernel<variant<root, LOW, false>, of_origin, any, "vzSqrt">,
-            kernel<variant<root, HIGH, false>, of_origin, any, "vzSqrt", KeepSubnormals>,
-            kernel<variant<root, LOW, false>, of_origin, any, "vzSqrt">)
+JUV_KERNELS(
+    cSqrt, 6.792f, 8.633f, 6.792f,
+    kernel<in_double_precision<variant<root, SINGLE, false>>, in_double_precision<root_of_any<SINGLE>>, any, "vcSqrt">)
+JUV_KERNELS(zSqrt, 14.396f, 175.22f, 14.396f, kernel<variant<root, LOW, false>, root_of_any<LOW>, any, "vzSqrt">,
+            kernel<variant<root, HIGH, false>, root_of_any<HIGH>, any, "vzSqrt", KeepSubnormals>,
+            kernel<variant<root, LOW, false>, root_of_any<LOW>, any, "vzSqrt">)
 
 }  // namespace juv

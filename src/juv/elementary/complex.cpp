@@ -16,42 +16,120 @@ constexpr auto overflow_of_finite = [](auto a, auto b, auto&) {
 };
 
 constexpr auto multiply = [](auto a, auto b) { return a * b; };
-constexpr auto multiply_single = [](vc a, vc b, mf& special) {
-    vc product = in_double(a, b, multiply);  // products of two parts are exact
-    special = not_finite(product);
-    return product;
+constexpr auto divide = [](auto a, auto b) {
+    const auto inverse = 1 / fma(b.re, b.re, b.im * b.im);
+    const auto product = a * conj(b);
+    return decltype(a){multiply_in_order(product.re, inverse), multiply_in_order(product.im, inverse)};
 };
-constexpr auto multiply_double = [](vz a, vz b, md& special) {
-    special = beyond_products(a) | beyond_products(b);
-    return vz{rounded(sum_of_products(a.re, b.re, -a.im, b.im)), rounded(sum_of_products(a.im, b.re, a.re, b.im))};
+// Single precision computes the same in double precision, where products of two parts are exact.
+template <auto f>
+constexpr auto single = [](vc a, vc b, auto&... special) {
+    const vc r = in_double(a, b, f);
+    ((special = not_finite(r)), ...);
+    return r;
 };
+
+// Double precision computes in two parts. Sums of products of middling size show that nothing has left the range on the
+// way. To look at all arguments takes longer, and is left for sums that raise doubts.
+struct ExactComplex {
+    TwoPart<vd> re, im;
+};
+
+// The lanes of products that are zero since a or b is, or without an imaginary part since a and b are.
+struct Nothing {
+    md all, im;
+    Nothing(vz a, vz b) : all(is_zero(a.re, a.im) | is_zero(b.re, b.im)), im(all | is_zero(a.im, b.im)) {}
+
+  private:
+    static md is_zero(vd x, vd y) { return ((bits(x) | bits(y)) & vl(INT64_MAX)) == vl(0); }
+};
+// Lanes of sums that leave the range from low to high. A zero that must be one does not.
+inline md extremes(const ExactComplex& sums, const Nothing& nothing, double low, double high) {
+    return outside(abs(sums.re.hi) + select(nothing.all, vd(1), vd(0)), low, high) |
+           outside(abs(sums.im.hi) + select(nothing.im, vd(1), vd(0)), low, high);
+}
+
+constexpr auto exact_product = [](vz a, vz b, md& doubtful) {
+    const ExactComplex r{sum_of_products(a.re, b.re, -a.im, b.im), sum_of_products(a.im, b.re, a.re, b.im)};
+    doubtful = extremes(r, Nothing(a, b), 0x1p-960, 0x1p1020);
+    return r;
+};
+constexpr auto exact_quotient = [](vz a, vz b, md& doubtful) {
+    const TwoPart<vd> norm = sum_of_products(b.re, b.re, b.im, b.im);
+    const ExactComplex r{sum_of_products(a.re, b.re, a.im, b.im), sum_of_products(a.im, b.re, -a.re, b.im)};
+    doubtful = extremes(r, Nothing(a, b), 0x1p-860, 0x1p500) | outside(norm.hi, 0x1p-500, 0x1p100);
+    const vd inverse = 1.0 / norm.hi;
+    auto over_norm = [&](TwoPart<vd> x) {
+        const vd quotient = x.hi * inverse, remainder = fnma(quotient, norm.hi, x.hi) + fnma(quotient, norm.lo, x.lo);
+        return TwoPart<vd>{quotient, remainder * inverse};
+    };
+    return ExactComplex{over_norm(r.re), over_norm(r.im)};
+};
+template <auto exact>
+constexpr auto in_two_parts = [](vz a, vz b, md& special) {
+    const ExactComplex r = exact(a, b, special);
+    const vz result{rounded(r.re), rounded(r.im)};
+    // Only a zero divisor leaves a NaN from parts of all usual sizes.
+    if (special) [[unlikely]]
+        special = special & (beyond_products(a) | beyond_products(b) | isnan(result.re));
+    return result;
+};
+
+// Tails of Gaussians are full of numbers beyond products, which lose their powers of 2 before and get them back after.
+// The product of both shorter parts may still vanish, but only beside that of the longer ones.
+template <auto exact, int SIGN>
+constexpr auto of_any_size = [](vz a, vz b, md& special) {
+    // Mostly only missing values and zero divisors are marked, which are not for this formula.
+    special = ~0;
+    if (!md((beyond_products(a) | beyond_products(b)) & ~isnan(a.re + a.im, b.re + b.im))) return a;
+
+    const Significand x(a), y(b);
+    const ExactComplex r = exact(x.with_room(), y.z, special);
+    const vd exponent = (x.half_exponent + y.half_exponent * SIGN) * 2 - Significand::ROOM;
+    const vz result{rounded(r.re, exponent), rounded(r.im, exponent)};
+    special = x.special | y.special | not_finite(result);
+    return result;
+};
+
+// Missing values: the first part that is not a number is the result, in the order that single numbers have. Infinities
+// beside it are left to them.
+template <auto f, bool DIVIDES>
+constexpr auto or_missing = [](auto a, auto b, auto& special) {
+    using V = decltype(a.re);
+    const auto result = f(a, b, special);
+    if (!special) [[likely]]
+        return result;
+    auto first_nan = [](V a, V b, V c, V d) {
+        const V first = select(isnan(a), a, select(isnan(b), b, select(isnan(c), c, d)));
+        return add_in_order(first, V(0));  // which makes it a quiet one
+    };
+    const decltype(a) missing{DIVIDES ? first_nan(a.re, b.re, a.im, b.im) : first_nan(b.re, a.re, a.im, b.im),
+                              first_nan(a.im, b.re, a.re, b.im)};
+    const typename V::mask is_missing = isnan(missing.re) & ~(has_infinity(a) | has_infinity(b));
+    special = special & ~is_missing;
+    return select(is_missing, missing, result);
+};
+
+// Quotients by zero are infinite, with the sign of the divisor's real part.
+template <auto f>
+constexpr auto or_by_zero = [](auto a, auto b, auto& special) {
+    using V = decltype(a.re);
+    const auto quotient = f(a, b, special);
+    if (!special) [[likely]]
+        return quotient;
+    const typename V::mask by_zero = special & (b.re == 0) & (b.im == 0);
+    const V infinity = copysign(V(std::numeric_limits<typename V::element>::infinity()), b.re);
+    auto over_zero = [&](V part) { return select(by_zero, part, V(1)) * infinity; };
+    special = special & ~by_zero;
+    return select(by_zero, {over_zero(a.re), over_zero(a.im)}, quotient);
+};
+
 constexpr auto multiply_one = [](auto a, auto b, auto& r) { return multiply_scalar(a, b, r); };
+constexpr auto divide_one = [](auto a, auto b, auto& r) { return divide_scalar(a, b, r); };
 
 // a times the conjugate of b, by any of the ways to form the product.
 template <auto product>
 constexpr auto by_conjugate = [](auto a, auto b, auto&... rest) { return product(a, conj(b), rest...); };
-
-constexpr auto divide = [](auto a, auto b) {
-    auto inverse = 1 / fma(b.re, b.re, b.im * b.im);
-    auto product = a * conj(b);
-    return decltype(a){product.re * inverse, product.im * inverse};
-};
-constexpr auto divide_single = [](vc a, vc b, auto&... special) {
-    vc quotient = in_double(a, b, divide);
-    ((special = not_finite(quotient)), ...);
-    return quotient;
-};
-constexpr auto divide_double = [](vz a, vz b, md& special) {
-    auto norm = sum_of_products(b.re, b.re, b.im, b.im);
-    special = beyond_products(a) | beyond_products(b) | (norm.hi == 0.0);
-    vd inverse = 1.0 / norm.hi;
-    auto over_norm = [&](TwoPart<vd> x) {
-        vd quotient = x.hi * inverse, remainder = fnma(quotient, norm.hi, x.hi) + fnma(quotient, norm.lo, x.lo);
-        return rounded({quotient, remainder * inverse});
-    };
-    return vz{over_norm(sum_of_products(a.re, b.re, a.im, b.im)), over_norm(sum_of_products(a.im, b.re, -a.re, b.im))};
-};
-constexpr auto divide_one = [](auto a, auto b, auto& r) { return divide_scalar(a, b, r); };
 
 // Sums are formed part by part: complex arrays are real ones of twice the length...
 template <class T> const T* parts(const std::complex<T>* x) { return reinterpret_cast<const T*>(x); }
@@ -106,16 +184,26 @@ JUV_KERNELS(cAdd, 3.428f, 3.428f, 0.432f, reported_sums<add, "vcAdd">, sums<add>
 JUV_KERNELS(zAdd, 4.289f, 4.305f, 1.74f, reported_sums<add, "vzAdd">, sums<add>)
 JUV_KERNELS(cSub, 3.428f, 3.428f, 0.432f, reported_sums<subtract, "vcSub">, sums<subtract>)
 JUV_KERNELS(zSub, 9.109f, 9.109f, 1.74f, reported_sums<subtract, "vzSub">, sums<subtract>)
-JUV_KERNELS(cMul, 7.724f, 7.724f, 0.96f, kernel<multiply_single, multiply_one, "vcMul">, kernel<multiply>)
-JUV_KERNELS(zMul, 14.185f, 14.185f, 2.148f, kernel<multiply_double, multiply_one, "vzMul">, kernel<multiply>)
+JUV_KERNELS(cMul, 7.724f, 7.724f, 0.96f, kernel<or_missing<single<multiply>, false>, multiply_one, "vcMul">,
+            kernel<multiply>)
+JUV_KERNELS(
+    zMul, 14.185f, 14.185f, 2.148f,
+    kernel<in_two_parts<exact_product>, or_missing<of_any_size<exact_product, 1>, false>, multiply_one, "vzMul">,
+    kernel<multiply>)
 JUV_KERNELS(cMulByConj, 7.724f, 7.725f, 0.8f,
-            kernel<by_conjugate<multiply_single>, by_conjugate<multiply_one>, "vcMulByConj">,
+            kernel<by_conjugate<or_missing<single<multiply>, false>>, by_conjugate<multiply_one>, "vcMulByConj">,
             kernel<by_conjugate<multiply>>)
-JUV_KERNELS(zMulByConj, 14.217f, 14.217f, 1.94f,
-            kernel<by_conjugate<multiply_double>, by_conjugate<multiply_one>, "vzMulByConj">,
-            kernel<by_conjugate<multiply>>)
-JUV_KERNELS(cDiv, 8.819f, 8.819f, 1.963f, kernel<divide_single, divide_one, "vcDiv">, kernel<divide_single>)
-JUV_KERNELS(zDiv, 16.677f, 16.677f, 2.707f, kernel<divide_double, divide_one, "vzDiv">, kernel<divide>)
+JUV_KERNELS(
+    zMulByConj, 14.217f, 14.217f, 1.94f,
+    kernel<by_conjugate<in_two_parts<exact_product>>, by_conjugate<or_missing<of_any_size<exact_product, 1>, false>>,
+           by_conjugate<multiply_one>, "vzMulByConj">,
+    kernel<by_conjugate<multiply>>)
+JUV_KERNELS(cDiv, 8.819f, 8.819f, 1.963f, kernel<or_by_zero<or_missing<single<divide>, true>>, divide_one, "vcDiv">,
+            kernel<single<divide>>)
+JUV_KERNELS(zDiv, 16.677f, 16.677f, 2.707f,
+            kernel<in_two_parts<exact_quotient>, or_by_zero<or_missing<of_any_size<exact_quotient, -1>, true>>,
+                   divide_one, "vzDiv">,
+            kernel<divide>)
 JUV_KERNELS(cConj, 0.46f, 0.46f, 0.46f, conjugate<c32>)
 JUV_KERNELS(zConj, 0.969f, 0.969f, 0.969f, conjugate<c64>)
 

@@ -14,9 +14,11 @@ template <class V> ComplexVector<V> operator+(ComplexVector<V> a, ComplexVector<
 template <class V> ComplexVector<V> operator-(ComplexVector<V> a, ComplexVector<V> b) {
     return {a.re - b.re, a.im - b.im};
 }
-// One product of each part is rounded: a part that nearly cancels loses digits.
+// One product of each part is rounded: a part that nearly cancels loses digits. Of several NaNs the same one wins
+// wherever the element lies.
 template <class V> ComplexVector<V> operator*(ComplexVector<V> a, ComplexVector<V> b) {
-    return {fnma(a.im, b.im, a.re * b.re), fma(a.im, b.re, a.re * b.im)};
+    return {fnma_in_order(a.im, b.im, multiply_in_order(a.re, b.re)),
+            fma_in_order(a.im, b.re, multiply_in_order(a.re, b.im))};
 }
 template <class V> ComplexVector<V> conj(ComplexVector<V> a) { return {a.re, -a.im}; }
 
@@ -25,7 +27,7 @@ template <class V> typename V::mask has_infinity(ComplexVector<V> a) {
     return (abs(a.re) == infinity) | (abs(a.im) == infinity);
 }
 // Lanes with a part that is infinite or not a number.
-template <class V> typename V::mask not_finite(ComplexVector<V> a) { return isnan(a.re - a.re) | isnan(a.im - a.im); }
+template <class V> typename V::mask not_finite(ComplexVector<V> a) { return isnan(a.re - a.re, a.im - a.im); }
 
 // f of single-precision numbers computed in double precision, where the product of two parts is exact.
 template <class F> vc in_double(vc a, vc b, F f) {
@@ -55,12 +57,13 @@ template <auto formula, bool CHECKED> struct InDoublePrecision {
 template <auto formula, bool CHECKED = false> constexpr InDoublePrecision<formula, CHECKED> in_double_precision{};
 
 // Lanes with a part so large or so small that products of four such parts, or their rounding errors, leave the range.
+// Zeros do not.
 inline md beyond_products(vz a) {
-    auto safe = [](vd part) {
-        vd size = abs(part);
-        return (size < 0x1p450) & ((size >= 0x1p-450) | (size == 0.0));
+    auto beyond = [](vd part) {
+        const vd size = abs(part);
+        return outside(size, 0x1p-450, 0x1p450) & (bits(size) > 0);
     };
-    return md(~(safe(a.re) & safe(a.im)));
+    return beyond(a.re) | beyond(a.im);
 }
 
 // Lanes with a part so small that its low part would vanish. A zero has none.
@@ -68,6 +71,24 @@ inline md without_low_part(vz a) {
     auto tiny = [](vd part) { return md(~outside(abs(part), std::numeric_limits<double>::denorm_min(), 0x1p-960)); };
     return md(tiny(a.re) | tiny(a.im));
 }
+
+// What a number leaves without an even power of 2: its longer part lies between 1 and 4, and squares are safe.
+struct Significand {
+    vd half_exponent;
+    vz z;
+    md special;  // a part that is infinite, or too small to be kept beside the other one
+
+    explicit Significand(vz a) {
+        constexpr double LEAST = std::numeric_limits<double>::min();
+        half_exponent = floor(getexp(max(max(abs(a.re), abs(a.im)), vd(LEAST))) * 0.5);
+        z = {scale(a.re, half_exponent * -2), scale(a.im, half_exponent * -2)};
+        auto lost = [](vd scaled, vd part) { return (abs(scaled) < LEAST) & (abs(part) > 0); };
+        special = lost(z.re, a.re) | lost(z.im, a.im) | has_infinity(a);
+    }
+    // The same times 2^ROOM, where products with the least of parts keep their rounding errors.
+    static constexpr int ROOM = 100;
+    vz with_room() const { return {z.re * 0x1p100, z.im * 0x1p100}; }
+};
 
 // a b + c d in two parts, however much cancels. No argument may lie beyond products.
 inline TwoPart<vd> sum_of_products(vd a, vd b, vd c, vd d) {
@@ -80,5 +101,14 @@ inline TwoPart<vd> sum_of_products(vd a, vd b, vd c, vd d) {
 }
 // The two parts as one number; nothing to add leaves the sign of a zero alone.
 inline vd rounded(TwoPart<vd> x) { return select(x.lo == 0.0, x.hi, x.hi + x.lo); }
+// x 2^k, also rounded once where it is subnormal: added to the least normal number, x ends at the last place that the
+// result has.
+inline vd rounded(TwoPart<vd> x, vd k) {
+    constexpr double LEAST = std::numeric_limits<double>::min_exponent - 1;
+    const vd least = scale(vd(1), max(vd(-1000), min(vd(1000), LEAST - k)));
+    const vd start = select(abs(x.hi) < least, copysign(least, x.hi), vd(0));
+    const TwoPart<vd> sum = fast_two_sum(start, x.hi);
+    return copysign(scale((sum.hi + (sum.lo + x.lo)) - start, k), x.hi);
+}
 
 }  // namespace juv

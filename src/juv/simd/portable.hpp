@@ -118,6 +118,14 @@ template <class W> struct Integers {
     inline R multiply_in_order(R a, R b) {                                                                   \
         asm("vmul" #S " %1, %0, %0" : "+x"(a) : "xm"(b));                                                    \
         return a;                                                                                            \
+    }                                                                                                        \
+    inline R fma_in_order(R a, R b, R c) {                                                                   \
+        asm("vfmadd231" #S " %2, %1, %0" : "+x"(c) : "x"(a), "xm"(b));                                       \
+        return c;                                                                                            \
+    }                                                                                                        \
+    inline R fnma_in_order(R a, R b, R c) {                                                                  \
+        asm("vfnmadd231" #S " %2, %1, %0" : "+x"(c) : "x"(a), "xm"(b));                                      \
+        return c;                                                                                            \
     }
 JUV_INSTRUCTIONS(__m256d, double, pd)
 JUV_INSTRUCTIONS(__m256, float, ps)
@@ -169,6 +177,12 @@ template <class T> struct Numbers {
     friend Numbers multiply_in_order(Numbers a, Numbers b) {
         return {multiply_in_order(a.low, b.low), multiply_in_order(a.high, b.high)};
     }
+    friend Numbers fma_in_order(Numbers a, Numbers b, Numbers c) {
+        return {fma_in_order(a.low, b.low, c.low), fma_in_order(a.high, b.high, c.high)};
+    }
+    friend Numbers fnma_in_order(Numbers a, Numbers b, Numbers c) {
+        return {fnma_in_order(a.low, b.low, c.low), fnma_in_order(a.high, b.high, c.high)};
+    }
     friend Numbers max(Numbers a, Numbers b) { return {max(a.low, b.low), max(a.high, b.high)}; }
     friend Numbers min(Numbers a, Numbers b) { return {min(a.low, b.low), min(a.high, b.high)}; }
     friend Numbers sqrt(Numbers a) { return {sqrt(a.low), sqrt(a.high)}; }
@@ -184,6 +198,7 @@ template <class T> struct Numbers {
     friend mask operator>=(Numbers a, Numbers b) { return compared<_CMP_GE_OQ>(a, b); }
     friend mask operator==(Numbers a, Numbers b) { return compared<_CMP_EQ_OQ>(a, b); }
     friend mask isnan(Numbers a) { return compared<_CMP_UNORD_Q>(a, a); }
+    friend mask isnan(Numbers a, Numbers b) { return compared<_CMP_UNORD_Q>(a, b); }
     friend Numbers select(mask m, Numbers a, Numbers b) {
         return {select(__m256i(m.low), a.low, b.low), select(__m256i(m.high), a.high, b.high)};
     }

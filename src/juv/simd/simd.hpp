@@ -14,7 +14,7 @@
 //   rint                         is the one that raises the inexact flag
 //   getexp(a), getmant(a)        exponent and significand: |a| = |getmant(a)| 2^getexp(a), 1 <= |getmant(a)| < 2
 //   scale(a, k)                  a 2^floor(k), rounded once
-//   < <= > >= == isnan           give masks, whose bits join with & | ^
+//   < <= > >= == isnan           give masks, whose bits join with & | ^; isnan(a, b) where one of them is a NaN
 //   not_positive(a)              the lanes of all but positive normal numbers
 //   select(m, a, b)              a where m is set, else b
 //   bits, from_bits              the same bits as integers, as numbers
@@ -32,7 +32,7 @@
 //   first(a)                     the number in the first lane
 //   not_zero(p)                  a bit for each of 16 integers in memory
 //   add_in_order(a, b)           a + b with a's NaN where both are NaNs
-//   multiply_in_order(a, b)      likewise
+//   multiply_in_order(a, b)      likewise; fma_in_order, fnma_in_order(a, b, c): a's NaN, then b's
 //
 // Integers know + - & | ^ and shifts by a number, which bring in zeros.
 #pragma once
