@@ -34,10 +34,10 @@ template <class T> double error_in_ulp(std::complex<T> result, mpc_srcptr exact,
     return std::hypot(re * std::exp2(e_re - e), im * std::exp2(e_im - e));
 }
 
-template <class T, class F, class Reference>
+// N arguments from each area: the library takes its time, most of all beside branch points.
+template <class T, class F, int N = 2000, class Reference>
 void check_complex(const std::string& name, std::vector<F*> entries, Reference reference, std::vector<Area> areas,
                    Measure measure = EACH_PART, std::vector<double> promises = {PROMISES<T>, PROMISES<T> + 3}) {
-    constexpr int N = 2000;  // the library takes its time
     constexpr bool ONE_ARGUMENT = std::is_same_v<F, ComplexUnary<T>>;
     mpc_t a, b, exact;
     for (mpc_ptr x : {a, b, exact}) mpc_init2(x, 2 * std::numeric_limits<T>::digits + 20);

@@ -55,6 +55,23 @@ TEST(ComplexFunctions, AccuracyOfInverseHyperbolicFunctions) {
     CHECK_BOTH(Atanh, mpc_atanh, INVERSE_AREAS);
 }
 
+// Parts whose squares leave the range: beside ordinary ones, beside each other, and near the points +-1 and +-i.
+TEST(ComplexFunctions, AccuracyOfInverseFunctionsOfTinyParts) {
+    constexpr accuracy::Range TINY = {0x1p-1074, 0x1p-400}, ANY = {-5, 5}, NEAR_1 = {1 - 0x1p-51, 1 + 0x1p-50},
+                              NEAR_MINUS_1 = {-1 - 0x1p-50, -1 + 0x1p-51};
+    using F = accuracy::ComplexUnary<double>;
+    auto check = [&](const char* name, std::vector<F*> entries, auto reference) {
+        check_complex<double, F>(name, entries, reference, {{ANY, TINY}, {TINY, ANY}, {TINY, TINY}});
+        check_complex<double, F, 200>(name, entries, reference, {{NEAR_1, TINY}, {NEAR_MINUS_1, TINY}, {TINY, NEAR_1}});
+    };
+    check("zAsin", Z_ENTRIES(Asin), mpc_asin);
+    check("zAcos", Z_ENTRIES(Acos), mpc_acos);
+    check("zAtan", Z_ENTRIES(Atan), mpc_atan);
+    check("zAsinh", Z_ENTRIES(Asinh), mpc_asinh);
+    check("zAcosh", Z_ENTRIES(Acosh), mpc_acosh);
+    check("zAtanh", Z_ENTRIES(Atanh), mpc_atanh);
+}
+
 // Relative to the modulus.
 TEST(ComplexFunctions, AccuracyOfPowers) {
     using accuracy::Area;
@@ -246,6 +263,47 @@ TEST(ComplexFunctions, SpecialValuesOfInverseFunctions) {
     check_special<Z>("", std::vector{_juvzAsinh}, {{{{1e300, 1e300}}, {691.81524866905363, PI / 4}, 0}});
     check_special<Z>("", std::vector{_juvzAtanh},
                      {{{{1e300, 1e300}}, {5e-301, PI / 2}, 0}, {{{1e-300, 1e-300}}, {1e-300, 1e-300}, 0}});
+}
+
+// Missing elements come back as they are, report nothing, and change nothing for the elements between them.
+template <class T> void check_missing(accuracy::ComplexUnary<T>* f, const char* name) {
+    constexpr T NOTHING = std::numeric_limits<T>::quiet_NaN(), LEAST = std::numeric_limits<T>::denorm_min();
+    const std::complex<T> missing(-NOTHING, NOTHING);
+    for (std::complex<T> other : {missing, {1.25, -0.5}, {LEAST, 2}, {1, LEAST}, {3000, 2}, {INFINITY, 1}}) {
+        std::complex<T> alone = missing;
+        _juvClearErrStatus();
+        if (!std::isnan(other.real())) f(1, &other, &alone);
+        const int status = _juvGetErrStatus();
+        std::vector<std::complex<T>> a(70, other), r(70);
+        for (int i = 0; i < 70; i += 3) a[i] = missing;
+        _juvClearErrStatus();
+        f(70, a.data(), r.data());
+        EXPECT_EQ(_juvGetErrStatus(), status) << name << other;
+        for (int i = 0; i < 70; ++i)
+            EXPECT_FALSE(std::memcmp(&r[i], i % 3 ? &alone : &missing, sizeof r[i])) << name << other << i << r[i];
+    }
+    _juvClearErrStatus();
+}
+TEST(ComplexFunctions, MissingData) {
+#define CHECK_MISSING(F)                 \
+    check_missing<double>(_juvz##F, #F); \
+    check_missing<float>(_juvc##F, #F);
+    CHECK_MISSING(Exp)
+    CHECK_MISSING(Ln)
+    CHECK_MISSING(Log10)
+    CHECK_MISSING(Sin)
+    CHECK_MISSING(Cos)
+    CHECK_MISSING(Tan)
+    CHECK_MISSING(Sinh)
+    CHECK_MISSING(Cosh)
+    CHECK_MISSING(Tanh)
+    CHECK_MISSING(Asin)
+    CHECK_MISSING(Acos)
+    CHECK_MISSING(Atan)
+    CHECK_MISSING(Asinh)
+    CHECK_MISSING(Acosh)
+    CHECK_MISSING(Atanh)
+#undef CHECK_MISSING
 }
 
 // Elements that vectors can't serve are left to formulas for single numbers. Where one is not recognised, the two

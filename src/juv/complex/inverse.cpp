@@ -6,6 +6,8 @@
 //   arccos z = 2 arctan(c / a) - i l             l = ln(1 + b (b + c) + d (d + a))
 //
 // All these terms are positive: nothing cancels.
+#include <numbers>
+
 #include "juv/complex/kernels.hpp"
 #include "juv/explog/logarithm.hpp"
 #include "juv/inverse/arctangent.hpp"
@@ -33,22 +35,55 @@ inline vd angle(Exact y, Exact x) {
     return sum.hi + sum.lo;
 }
 
-// sqrt(x + iy) for x, y >= 0 has the parts sqrt(s / 2) and y / sqrt(2 s), s = |x + iy| + x.
+inline vd leading(vd x) { return x; }
+inline vd leading(Exact x) { return x.hi; }
+
+// The root of x whose leading part is known, with 1 / (2 root) as it may be.
+inline vd complete_root(vd, vd root, vd) { return root; }
+inline Exact complete_root(Exact x, vd root, vd half_inverse) {
+    return fast_two_sum(root, (fnma(root, root, x.hi) + x.lo) * half_inverse);
+}
+
+// sqrt(x + iy) for x, y >= 0 has the parts sqrt(s / 2) and y / sqrt(2 s), s = |x + iy| + x. Beside so many other steps
+// the processor's own roots cost the least.
 template <class F> struct ComplexRoot {
     F longer, shorter;
     ComplexRoot(F x, vd y) {
-        const auto [root, inverse] = root_of((root_of(x * x + multiply<F>(y, y)).root + x) * 0.5);
-        longer = root;
-        shorter = quotient(multiply<F>(y, 0.5), root, inverse);
+        const F square = x * x + multiply<F>(y, y);
+        const vd size = sqrt(leading(square));
+        const F half = (complete_root(square, size, guess_inverse<1>(size)) + x) * 0.5;
+        const vd root = sqrt(leading(half)), inverse = 1 / max(root, vd(0x1p-500));  // the root of 0 has two zeros
+        longer = complete_root(half, root, inverse * 0.5);
+        shorter = quotient(multiply<F>(y, 0.5), longer, inverse);
     }
 };
 
-template <bool COSINE>
-constexpr auto arcsine = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& special) {
+// Parts below 2^-450, whose products leave the range, are raised by a power of 4 to some 2^-160. There their squares
+// still vanish beside all that they are added to, so they enter results as before: as a factor, as its root at a branch
+// point, or not at all. The result gets its share of the power back.
+struct Raised {
+    vd part, power;  // the number is part * 4^power
+
+    explicit Raised(vd x) {
+        const md tiny = (abs(x) < 0x1p-450) & (abs(x) > 0);
+        power = select(tiny, floor(getexp(x) * 0.5) + 80, vd(0));
+        part = scale(x, power * -2);
+    }
+    vd lower(vd f) const { return scale(f, power * 2); }
+    // The same where a < b. Where a = b, f is a root.
+    vd lower(vd f, vd a, vd b) const { return scale(f, select(a < b, power * 2, select(a == b, power, vd(0)))); }
+};
+
+template <bool COSINE, Accuracy A> vz ordinary_arcsine(vz z, md& special) {
     using F = Factor<A>;
+    if constexpr (A == HIGH) {
+        special = beyond_products(z);
+        z = select(special, {0, 0}, z);  // subnormal products would take their time
+    } else {
+        special = not_finite(z);
+    }
     const vd x = abs(z.re), y = abs(z.im);
     const md outer = x > 1;
-    special = beyond_products(z);
     const F left = add<F>(1, -x);
     const ComplexRoot<F> sum(add<F>(1, x), y), difference(select(outer, -left, left), y);
     const F a = sum.longer, b = sum.shorter, c = select(outer, difference.shorter, difference.longer),
@@ -56,42 +91,59 @@ constexpr auto arcsine = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& s
     const vd size = logarithm_1p(b * (b + c) + d * (d + a));
     if constexpr (COSINE) {
         const md negative = z.re < 0;
-        return vz{2 * angle(select(negative, a, c), select(negative, c, a)), copysign(size, -z.im)};
+        return {2 * angle(select(negative, a, c), select(negative, c, a)), copysign(size, -z.im)};
     } else {
-        return vz{copysign(angle(multiply<F>(x, 1), a * c + b * d), z.re), copysign(size, z.im)};
+        return {copysign(angle(multiply<F>(x, 1), a * c + b * d), z.re), copysign(size, z.im)};
     }
+}
+template <bool COSINE>
+constexpr auto arcsine = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& special) {
+    if constexpr (!RARE) return ordinary_arcsine<COSINE, A>(z, special);
+    const Raised x(z.re), y(z.im);
+    const vz r = ordinary_arcsine<COSINE, A>({x.part, y.part}, special);
+    return vz{COSINE ? y.lower(r.re, 1, z.re) : x.lower(r.re), y.lower(r.im, abs(z.re), 1)};
 };
 constexpr auto inverse_hyperbolic_cosine = [](auto variant, vz z, md& special) {
     const vz w = arcsine<true>(variant, z, special);
     return vz{abs(w.im), copysign(w.re, z.im)};
 };
 
-// artanh z = ln(1 + 4x / |1 - z|^2) / 4 + i arctan(2y / (1 - |z|^2)) / 2 for x >= 0
-constexpr auto inverse_hyperbolic_tangent = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& special) {
+// artanh z = ln(1 + 4x / d) / 4 + i arctan(2y / (2 (1 - x) - d)) / 2 for x >= 0, d = |1 - z|^2
+template <Accuracy A> vz ordinary_artanh(vz z, md& special) {
     using F = Factor<A>;
     const vd x = abs(z.re), y = abs(z.im);
-    special = beyond_products(z) | ((x == 1) & (y == 0));
-    const F left = add<F>(1, -x), square = multiply<F>(y, y);
-    const vd re = logarithm_1p(multiply<F>(x, 4) / (left * left + square)) * 0.25;
-    const vd im = angle(multiply<F>(y, 2), left * add<F>(1, x) + -square) * 0.5;
-    return vz{copysign(re, z.re), copysign(im, z.im)};
-};
-
-template <auto f, auto g, class T> void inverse(std::int32_t n, const std::complex<T>* a, std::complex<T>* r) {
-    constexpr auto any = scalar::silent<g>;  // without a name, since it reports nothing
-    if constexpr (sizeof(T) == 8)
-        kernel<variant<f, HIGH, false>, any, "", KeepSubnormals>(n, a, r);
-    else
-        kernel<in_double_precision<variant<f, SINGLE, false>>, any, "", KeepSubnormals>(n, a, r);
+    const F left = add<F>(1, -x), distance = left * left + multiply<F>(y, y);
+    special = not_positive(leading(distance));  // poles, infinities and NaNs
+    if constexpr (A == HIGH) special = special | beyond_products(z);
+    const vd re = logarithm_1p(multiply<F>(x, 4) / distance) * 0.25;
+    const vd im = angle(multiply<F>(y, 2), left * 2 + -distance) * 0.5;
+    return {copysign(re, z.re), copysign(im, z.im)};
 }
+constexpr auto inverse_hyperbolic_tangent = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& special) {
+    if constexpr (!RARE) return ordinary_artanh<A>(z, special);
+    const Raised x(z.re), y(z.im);
+    const vz r = ordinary_artanh<A>({x.part, y.part}, special);
+    const vd size = abs(z.re);
+    // At the branch points the real part is infinite, or ln(2 / |y|) / 2.
+    const md point = size == 1, pole = point & (z.im == 0);
+    special = md(special & ~pole);
+    const vd there =
+        select(pole, vd(std::numeric_limits<double>::infinity()), fnma(y.power, vd(std::numbers::ln2), abs(r.re)));
+    return vz{select(point, copysign(there, z.re), x.lower(r.re)),
+              select(pole, z.im, select(point, r.im, y.lower(r.im, size, 1)))};
+};
 
 }  // namespace
 
-JUV_COMPLEX_KERNEL(Asin, 2456.7981f, 2429.868f, inverse<arcsine<false>, scalar::asin>)
-JUV_COMPLEX_KERNEL(Acos, 2249.2129f, 2233.476f, inverse<arcsine<true>, scalar::acos>)
-JUV_COMPLEX_KERNEL(Atan, 1423.488f, 1395.205f, inverse<of_iz_by_i<inverse_hyperbolic_tangent>, scalar::atan>)
-JUV_COMPLEX_KERNEL(Asinh, 2318.4551f, 2304.325f, inverse<of_iz_by_i<arcsine<false>>, scalar::asinh>)
-JUV_COMPLEX_KERNEL(Acosh, 2240.7661f, 2225.343f, inverse<inverse_hyperbolic_cosine, scalar::acosh>)
-JUV_COMPLEX_KERNEL(Atanh, 1377.774f, 1356.915f, inverse<inverse_hyperbolic_tangent, scalar::atanh>)
+JUV_COMPLEX_KERNEL(Asin, 2456.7981f, 2429.868f, complex_kernel<arcsine<false>, scalar::silent<scalar::asin>, "Asin">)
+JUV_COMPLEX_KERNEL(Acos, 2249.2129f, 2233.476f, complex_kernel<arcsine<true>, scalar::silent<scalar::acos>, "Acos">)
+JUV_COMPLEX_KERNEL(Atan, 1423.488f, 1395.205f,
+                   complex_kernel<of_iz_by_i<inverse_hyperbolic_tangent>, scalar::silent<scalar::atan>, "Atan">)
+JUV_COMPLEX_KERNEL(Asinh, 2318.4551f, 2304.325f,
+                   complex_kernel<of_iz_by_i<arcsine<false>>, scalar::silent<scalar::asinh>, "Asinh">)
+JUV_COMPLEX_KERNEL(Acosh, 2240.7661f, 2225.343f,
+                   complex_kernel<inverse_hyperbolic_cosine, scalar::silent<scalar::acosh>, "Acosh">)
+JUV_COMPLEX_KERNEL(Atanh, 1377.774f, 1356.915f,
+                   complex_kernel<inverse_hyperbolic_tangent, scalar::silent<scalar::atanh>, "Atanh">)
 
 }  // namespace juv
