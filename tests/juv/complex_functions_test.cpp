@@ -224,8 +224,8 @@ TEST(ComplexFunctions, FlushedSubnormals) {
 TEST(ComplexFunctions, SpecialPowers) {
     CHECK_VALUES(Pow, {{{0, 0}, {2, 0}}, {0, 0}}, {{{0, 0}, {2, 1}}, {0, -0.0}}, {{{-0.0, 0}, {2, -1}}, {0, 0}},
                  {{{0, 0}, {0, 0}}, {NAN, NAN}}, {{{0, 0}, {-1, 0}}, {INF, NAN}}, {{{10, 1}, {1000, 1}}, {INF, INF}, 3},
-                 {{{10, 0}, {1000, 1}}, {-INF, INF}}, {{{2, 3}, {0, 0}}, {1, 0}}, {{{INF, 0}, {-1, 0}}, {0, 0}},
-                 {{{1, NAN}, {1, 1}}, {NAN, NAN}});
+                 {{{10, 1}, {3e8, 1}}, {INF, -INF}, 3}, {{{10, 0}, {1000, 1}}, {-INF, INF}}, {{{2, 3}, {0, 0}}, {1, 0}},
+                 {{{INF, 0}, {-1, 0}}, {0, 0}}, {{{1, NAN}, {1, 1}}, {NAN, NAN}});
 }
 
 TEST(ComplexFunctions, PowersWithOneExponent) {

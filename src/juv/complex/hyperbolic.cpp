@@ -25,16 +25,15 @@ constexpr auto hyperbolic_cosine = []<Accuracy A, bool RARE>(Variant<A, RARE> va
 constexpr auto hyperbolic_tangent = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz z, md& special) {
     const auto c = circle_of<350>(variant, z, special);
     if constexpr (A == HIGH && !RARE) special = special | without_low_part(z);
-    // From 40 on the real part is 1, and the other one falls as e^-2x.
+    // Beyond 40 the real part stays 1, and the other one falls as e^-2x.
     const vd x = RARE ? min(vd(40), abs(z.re)) : z.re;
     const auto [sinh, cosh] = hyperbola<A>(x);
     const auto s = tidy(sinh), t = tidy(c.cosine), below = s * s + t * t;
     vd re, im;
     if constexpr (RARE) {
-        constexpr int UP = 500;  // small parts keep their digits
         const auto [e, k] = size(variant, (x - abs(z.re)) * 2);
-        re = scale(divide(s * 0x1p500 * tidy(cosh), below), -UP);
-        im = scale(divide(tidy(c.sine) * 0x1p500 * t * e, below), k - UP);
+        re = scale(divide(raised(s) * tidy(cosh), below), vd(-UP));
+        im = scale(divide(raised(tidy(c.sine)) * t * e, below), k - UP);
     } else {
         re = divide(s * tidy(cosh), below);
         im = divide(tidy(c.sine) * t, below);

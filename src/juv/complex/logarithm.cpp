@@ -6,7 +6,7 @@
 namespace juv {
 namespace {
 
-// Rare are numbers on the unit circle, and zeros.
+// Rare are numbers on the unit circle, those whose squares leave the range, and zeros.
 template <const quad& FACTOR> vz logarithm_of_zero(vz z) {
     const vd angle = select(vl(0) > bits(z.re), vd(double(PI * FACTOR)), vd(0));
     return {-std::numeric_limits<double>::infinity(), copysign(angle, z.im)};

@@ -6,7 +6,7 @@
 
 namespace juv {
 
-// |z|^2 = sum + errors
+// A number z with |z|^2 = sum + errors.
 struct Norm {
     vz z;
     vd longer;
@@ -31,8 +31,8 @@ struct Norm {
     Reduced<vd> reduced() const { return Reduced<vd>(sum.hi); }
 };
 
-// The same for numbers of any size. One whose square would leave the range of numbers goes without a power of 2, which
-// comes back with the exponent of |z|^2. What is left lies far outside the unit circle.
+// The same for numbers of any size: those whose squares would leave the range go without a power of 2, which comes back
+// with the exponent of |z|^2. What is left of them lies well outside the unit circle.
 class NormOfAny : public Norm {
     vd power;
 

@@ -6,7 +6,7 @@
 namespace juv {
 namespace {
 
-// b ln a, and the angle that its imaginary part is.
+// x + iy = b ln a
 template <Accuracy A> struct Exponent;
 template <> struct Exponent<SINGLE> {
     vd x, y;
@@ -49,11 +49,11 @@ constexpr auto power = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz a,
     special = special | norm.special();
     const md unknown = special;
     const vz r = c.turn(c.times(e, e, k, special));
-    if constexpr (RARE) return select(unknown, vz{NAN, NAN}, r);  // an infinity would count as known
+    if constexpr (RARE) return select(unknown, vz{NAN, NAN}, r);  // infinite results count as known
     return r;
 };
 
-// 0^b for finite b.
+// 0^b for finite b. Where a wave has died away, whole groups of elements are 0.
 inline vz power_of_zero(vz b) {
     const vd infinite = select(b.re < 0, vd(INFINITY), vd(NAN));
     return select(b.re > 0, vz{0, min(-b.im, vd(0)) * 0.0}, vz{infinite, NAN});
@@ -74,8 +74,8 @@ template <class T> constexpr auto rare = rare_power<HIGH>;
 template <> constexpr auto ordinary<float> = in_double_precision<variant<power, SINGLE, false>, true>;
 template <> constexpr auto rare<float> = in_double_precision<rare_power<SINGLE>, true>;
 
-// One exponent for all elements. Its parts travel singly: compilers differ in how they pass structures with a complex
-// number.
+// One exponent for all elements. Its parts travel singly: versions of g++ differ in how they pass a structure with a
+// complex number.
 template <Name name, class T>
 void powers(std::int32_t n, const std::complex<T>* a, std::complex<T> b, std::complex<T>* r) {
     const KeepSubnormals environment;

@@ -123,7 +123,7 @@ constexpr auto asin = turned<asinh>;
 constexpr auto atan = turned<atanh>;
 
 // f as the scalar function of a kernel. `reporting` ones report an overflow where all arguments are finite and have no
-// part that is 0. Their vectors have computed infinite results already, and mark them for the report alone.
+// part that is 0. Where vectors have found an infinite result, only the report is left.
 template <auto f, bool REPORTS> struct Function {
     static constexpr bool OVERFLOWS = REPORTS;
 
@@ -134,13 +134,13 @@ template <auto f, bool REPORTS> struct Function {
 
   private:
     template <class T> static Status compute(std::complex<T>& r, std::same_as<std::complex<T>> auto... z) {
-        auto infinite = [&] { return std::isinf(r.real()) || std::isinf(r.imag()); };
-        if (!REPORTS || !infinite()) {
+        auto overflows = [&] { return REPORTS && (std::isinf(r.real()) || std::isinf(r.imag())); };
+        if (!overflows()) {
             const Complex result = f(Complex(z)...);
             r = {T(result.real()), T(result.imag())};
         }
         auto ordinary = [](T part) { return std::isfinite(part) && part != 0; };
-        const bool reported = REPORTS && infinite() && ((ordinary(z.real()) && ordinary(z.imag())) && ...);
+        const bool reported = overflows() && ((ordinary(z.real()) && ordinary(z.imag())) && ...);
         return reported ? Status::overflow : Status::ok;
     }
 };
