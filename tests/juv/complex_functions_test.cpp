@@ -119,20 +119,34 @@ TEST(ComplexFunctions, SpecialValuesOfExponentialAndHyperbolicFunctions) {
                  {{{5, INF}}, {NAN, NAN}});
     CHECK_VALUES(Cosh, {{{0, 0}}, {1, 0}}, {{{-0.0, 0}}, {1, -0.0}}, {{{-3000, 1}}, {INF, -INF}, 3},
                  {{{3000, 0}}, {INF, 0}}, {{{0, NAN}}, {NAN, -0.0}}, {{{0, -INF}}, {NAN, -0.0}},
-                 {{{-INF, 0.5}}, {INF, -INF}}, {{{INF, NAN}}, {INF, NAN}}, {{{NAN, 0}}, {NAN, 0}});
+                 {{{-INF, 0.5}}, {INF, -INF}}, {{{INF, NAN}}, {INF, NAN}}, {{{NAN, 0}}, {NAN, 0}},
+                 {{{-NAN, 0}}, {NAN, 0}});
     CHECK_VALUES(Tanh, {{{600, -0.0}}, {1, -0.0}}, {{{-600, 2}}, {-1, -0.0}}, {{{-0.0, 0.5}}, {-0.0, std::tan(0.5)}},
                  {{{INF, NAN}}, {1, 0}}, {{{-INF, -INF}}, {-1, -0.0}}, {{{0, INF}}, {NAN, NAN}},
                  {{{5, INF}}, {NAN, NAN}}, {{{NAN, -0.0}}, {NAN, -0.0}});
     CHECK_VALUES(Sin, {{{0, 0}}, {0, 0}}, {{{1, 3000}}, {INF, INF}, 3}, {{{0, 3000}}, {0, INF}},
                  {{{0, INF}}, {0, INF}});
-    CHECK_VALUES(Cos, {{{0, 0}}, {1, -0.0}}, {{{1, 3000}}, {INF, -INF}, 3}, {{{0, INF}}, {INF, -0.0}});
+    CHECK_VALUES(Cos, {{{0, 0}}, {1, -0.0}}, {{{1, 3000}}, {INF, -INF}, 3}, {{{0, INF}}, {INF, -0.0}},
+                 {{{0, NAN}}, {NAN, 0}});
     CHECK_VALUES(Tan, {{{0, 0}}, {0, 0}}, {{{0, INF}}, {0, 1}}, {{{1, -INF}}, {0, -1}});
 }
 
-// Gaussian tails.
-TEST(ComplexFunctions, AccuracyOfVanishingExponentials) {
-    check_complex<double, accuracy::ComplexUnary<double>>("zExp", Z_ENTRIES(Exp), mpc_exp,
-                                                          {{{-750, -600}, {-10, 10}}, {{600, 700}, {-10, 10}}});
+// Numbers and results of any exponent: Gaussian tails, decaying waves, and what is about to overflow.
+TEST(ComplexFunctions, AccuracyOverTheWholeRange) {
+#define CHECK_DOUBLE_COMPLEX(F, REFERENCE, ...) \
+    check_complex<double, accuracy::ComplexUnary<double>>("z" #F, Z_ENTRIES(F), REFERENCE, {__VA_ARGS__})
+    constexpr accuracy::Range ANY = {-8e307, 8e307}, TINY = {-1e-290, 1e-290}, LARGE = {600, 720}, ANGLES = {-10, 10};
+    CHECK_DOUBLE_COMPLEX(Exp, mpc_exp, {{-750, -600}, ANGLES}, {LARGE, ANGLES}, {{600, 1500}, TINY});
+    CHECK_DOUBLE_COMPLEX(Sinh, mpc_sinh, {LARGE, ANGLES}, {{600, 1500}, TINY}, {TINY, TINY});
+    CHECK_DOUBLE_COMPLEX(Cosh, mpc_cosh, {LARGE, ANGLES}, {{600, 1500}, TINY});
+    CHECK_DOUBLE_COMPLEX(Tanh, mpc_tanh, {{30, 400}, ANGLES}, {TINY, TINY}, {TINY, ANGLES}, {ANGLES, TINY});
+    CHECK_DOUBLE_COMPLEX(Ln, mpc_log, {ANY, ANY}, {TINY, TINY});
+    CHECK_DOUBLE_COMPLEX(Log10, mpc_log10, {ANY, ANY}, {TINY, TINY});
+#undef CHECK_DOUBLE_COMPLEX
+    check_complex<double, accuracy::ComplexBinary<double>>(
+        "zPow", Z_ENTRIES(Pow), mpc_pow,
+        {{ANY, ANY, {-3, 3}, {-3, 3}}, {TINY, TINY, {-1, 3}, {-1, 1}}, {{-3, 3}, {-3, 3}, {-900, 900}, {-900, 900}}},
+        accuracy::MODULUS, {3, 3, 3});
 }
 
 // Near whole quarters of a turn one part is as small as the angle's own rounding error.
@@ -160,6 +174,26 @@ TEST(ComplexFunctions, LogarithmsOnTheUnitCircle) {
     EXPECT_LT(std::abs(r.real() - expected), std::nextafter(double(expected), 1) - double(expected));
 }
 
+// Vectors compute whole groups of them, and still each is reported.
+TEST(ComplexFunctions, ManyOverflows) {
+    std::vector<Z> a(40, Z(800, 2)), r(40);
+    for (auto f : {_juvzExp, _juvzExp_50, _juvzSinh}) {
+        static int reports;
+        reports = 0;
+        _juvSetErrorCallBack([](JuvErrorContext* c) {
+            EXPECT_EQ(c->index, reports++);
+            EXPECT_EQ(c->status, 3);
+            c->res1 = c->index;
+            return 0;
+        });
+        f(40, a.data(), r.data());
+        _juvClearErrorCallBack();
+        EXPECT_EQ(reports, 40);
+        for (int i = 0; i < 40; ++i) EXPECT_EQ(r[i], Z(i, INF));
+    }
+    _juvClearErrStatus();
+}
+
 TEST(ComplexFunctions, SinglePrecisionReportsOverflowFromItsOwnRange) {
     check_special<C>("vcExp", std::vector{_juvcExp, _juvcExp_21, _juvcExp_11},
                      {{{{100, 1}}, {INFINITY, INFINITY}, 3},
@@ -171,12 +205,15 @@ TEST(ComplexFunctions, SinglePrecisionReportsOverflowFromItsOwnRange) {
 TEST(ComplexFunctions, SpecialValuesOfLogarithmsAndRoots) {
     CHECK_VALUES(Ln, {{{0, 0}}, {-INF, 0}}, {{{-0.0, -0.0}}, {-INF, -PI}}, {{{1, 0}}, {0, 0}}, {{{-1, -0.0}}, {0, -PI}},
                  {{{0, -1}}, {0, -PI / 2}}, {{{INF, -INF}}, {INF, -PI / 4}}, {{{-INF, 2}}, {INF, PI}},
-                 {{{3, -INF}}, {INF, -PI / 2}}, {{{NAN, INF}}, {INF, NAN}}, {{{3, NAN}}, {NAN, NAN}});
+                 {{{3, -INF}}, {INF, -PI / 2}}, {{{NAN, INF}}, {INF, NAN}}, {{{3, NAN}}, {NAN, NAN}},
+                 {{{0.7, NAN}}, {NAN, NAN}}, {{{NAN, 0.7}}, {NAN, NAN}});
     CHECK_VALUES(Log10, {{{10, 0}}, {1, 0}}, {{{-0.0, 0}}, {-INF, 1.3643763538418414}}, {{{0, -0.0}}, {-INF, -0.0}},
-                 {{{-INF, INF}}, {INF, 1.0232822653813811}}, {{{INF, NAN}}, {INF, NAN}});
+                 {{{-INF, INF}}, {INF, 1.0232822653813811}}, {{{INF, NAN}}, {INF, NAN}}, {{{0.7, NAN}}, {NAN, NAN}},
+                 {{{NAN, 0.7}}, {NAN, NAN}});
     CHECK_VALUES(Sqrt, {{{-4, -0.0}}, {0, -2}}, {{{-3, 4}}, {1, 2}}, {{{0, 8}}, {2, 2}}, {{{-0.0, -0.0}}, {0, -0.0}},
                  {{{INF, -5}}, {INF, -0.0}}, {{{-INF, -5}}, {0, -INF}}, {{{NAN, -INF}}, {INF, -INF}},
-                 {{{INF, NAN}}, {INF, NAN}}, {{{-INF, NAN}}, {NAN, INF}}, {{{5, NAN}}, {NAN, NAN}});
+                 {{{INF, NAN}}, {INF, NAN}}, {{{-INF, NAN}}, {NAN, INF}}, {{{-INF, -NAN}}, {NAN, INF}},
+                 {{{5, NAN}}, {NAN, NAN}});
     // Just off the unit circle, and at the ends of the range.
     constexpr double MAX = std::numeric_limits<double>::max(), LEAST = 0x1p-1074;
     check_special<Z>("", std::vector{_juvzLn},
@@ -214,8 +251,9 @@ TEST(ComplexFunctions, FlushedSubnormals) {
 }
 
 TEST(ComplexFunctions, SpecialPowers) {
-    CHECK_VALUES(Pow, {{{0, 0}, {2, 0}}, {0, 0}}, {{{0, 0}, {0, 0}}, {NAN, NAN}}, {{{0, 0}, {-1, 0}}, {INF, NAN}},
-                 {{{10, 1}, {1000, 1}}, {INF, INF}, 3}, {{{10, 0}, {1000, 1}}, {-INF, INF}}, {{{2, 3}, {0, 0}}, {1, 0}},
+    CHECK_VALUES(Pow, {{{0, 0}, {2, 0}}, {0, 0}}, {{{0, 0}, {2, 1}}, {0, -0.0}}, {{{-0.0, 0}, {2, -1}}, {0, 0}},
+                 {{{0, 0}, {0, 0}}, {NAN, NAN}}, {{{0, 0}, {-1, 0}}, {INF, NAN}}, {{{10, 1}, {1000, 1}}, {INF, INF}, 3},
+                 {{{10, 1}, {3e8, 1}}, {INF, -INF}, 3}, {{{10, 0}, {1000, 1}}, {-INF, INF}}, {{{2, 3}, {0, 0}}, {1, 0}},
                  {{{INF, 0}, {-1, 0}}, {0, 0}}, {{{1, NAN}, {1, 1}}, {NAN, NAN}});
 }
 
