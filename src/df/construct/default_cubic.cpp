@@ -1,6 +1,6 @@
 // Default cubic splines: the second derivatives at the inner sites are given (ic), so each cell follows on its own.
 #include "df/construct/construction.hpp"
-#include "df/views.hpp"
+#include "df/construct/value_rows.hpp"
 
 namespace df {
 namespace {
@@ -18,16 +18,19 @@ template <class T> T half_second(End<T> end, T width, T chord, T known, T next_c
     }
 }
 
-template <class T> void construct(const Partition<T>& x, Values<T> y, const Ends<T>& ends, const T* second, T* c) {
+// The cells from number `first` up to the one before `end`; y and c begin with the first of them.
+template <class T>
+void construct(const Partition<T>& x, const Ends<T>& ends, const T* second, std::int64_t first, std::int64_t end,
+               const T* y, T* c) {
     const std::int64_t last = x.cells() - 1;
     const bool not_a_knot = ends.left.condition == Condition::not_a_knot;
     auto cubic = [&](std::int64_t i) { return (second[i] - second[i - 1]) / 6 * x.inverse_width(i); };
-    for (std::int64_t i = 0; i <= last; ++i, c += 4) {
-        const T width = x.width(i), inverse = x.inverse_width(i), chord = (y[i + 1] - y[i]) * inverse;
+    for (std::int64_t i = first; i < end; ++i, ++y, c += 4) {
+        const T width = x.width(i), inverse = x.inverse_width(i), chord = (y[1] - y[0]) * inverse;
         T left = i > 0 ? second[i - 1] / 2 : 0, right = i < last ? second[i] / 2 : 0;
         if (i == 0) left = half_second(ends.left, width, chord, right, not_a_knot ? cubic(1) : 0, T(-1));
         if (i == last) right = half_second(ends.right, width, chord, left, not_a_knot ? cubic(last - 1) : 0, T(1));
-        c[0] = y[i];
+        c[0] = y[0];
         c[2] = left;
         c[3] = (right - left) / 3 * inverse;
         const bool given = i == 0 && ends.left.condition == Condition::first_derivative;
@@ -47,9 +50,10 @@ template <class T> DFStatus default_cubic(const DFTask* task, std::int64_t metho
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
     const Partition<T> x(*task);
-    for (std::int64_t f = 0; f < task->ny; ++f) {
-        construct(x, Values<T>(*task, f), ends, static_cast<const T*>(task->ic), coefficients<T>(*task, f));
-    }
+    for_each_block<T>(*task, 0, task->ny, 0, x.cells(), [&](std::int64_t f, std::int64_t cell, int cells, const T* y) {
+        construct(x, ends, static_cast<const T*>(task->ic), cell, cell + cells, y,
+                  coefficients<T>(*task, f) + 4 * cell);
+    });
     return DF_OK;
 }
 

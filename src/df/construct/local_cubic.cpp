@@ -4,6 +4,7 @@
 #include "common/scratch.hpp"
 #include "common/threads.hpp"
 #include "df/construct/cubic_cells.hpp"
+#include "df/construct/value_rows.hpp"
 
 namespace df {
 namespace {
@@ -74,7 +75,7 @@ template <class Kind, class T> class LocalCubic {
     }
 
   public:
-    LocalCubic(const DFTask& task, const Partition<T>& x, const Ends<T>& ends, std::int64_t function)
+    [[gnu::flatten]] LocalCubic(const DFTask& task, const Partition<T>& x, const Ends<T>& ends, std::int64_t function)
         : x(x),
           y(task, function),
           given(std::is_same_v<Kind, Hermite> ? static_cast<const T*>(task.ic) : nullptr),
@@ -89,18 +90,16 @@ template <class Kind, class T> class LocalCubic {
         }
     }
 
-    static constexpr int BLOCK = 256;  // cells, small enough for everything to stay in the nearest cache
-
-    // Computes `count` cells from `first` on, at most a block. Entry k of the arrays belongs to cell first - 2 + k, or
-    // to the site at its left.
-    void compute(std::int64_t first, int count) const {
-        constexpr int SIZE = BLOCK + 4;
+    // Computes `count` cells from `first` on, at most a block; `values` begin with that at their left. Entry k of the
+    // arrays belongs to cell first - 2 + k, or to the site at its left.
+    [[gnu::noinline]] void compute(std::int64_t first, int count, const T* values) const {
+        constexpr int SIZE = BLOCK_CELLS + 4;
         T value[SIZE + 1], width[SIZE], inverse[SIZE], chord[SIZE], slope[SIZE];
         const std::int64_t origin = first - 2;
         const int begin = int(std::max<std::int64_t>(0, -origin));
         const int end = int(std::min<std::int64_t>(count + 4, x.cells() - origin));
 
-        for (int k = begin; k <= end; ++k) value[k] = y[origin + k];
+        for (int k = begin; k <= end; ++k) value[k] = values[k - 2];
         x.widths(origin + begin, end - begin, width + begin, inverse + begin);
         for (int k = begin; k < end; ++k) chord[k] = (value[k + 1] - value[k]) * inverse[k];
         if (begin > 0) chord[begin - 1] = extended_chord(-1);
@@ -121,6 +120,24 @@ template <class Kind, class T> class LocalCubic {
 };
 
 template <class Kind, class T>
+[[gnu::noinline]] DFStatus construct_scattered(const DFTask& task, const Partition<T>& x, const Ends<T>& ends,
+                                               const ThreadServices* services) {
+    constexpr std::int64_t FUNCTIONS = ValueRows<T>::FUNCTIONS, CELLS = BLOCK_CELLS, WORTH_THREADS = 512;
+    const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS;
+    const std::int64_t items = chunks * ((task.ny + FUNCTIONS - 1) / FUNCTIONS);
+    const std::int64_t threads = task.nx * task.ny < WORTH_THREADS ? 1 : wex::thread_count(services, items);
+    wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
+        const std::int64_t first = item % chunks * CELLS, function = item / chunks * FUNCTIONS;
+        for_each_scattered_block<T>(task, function, std::min(function + FUNCTIONS, task.ny), first,
+                                    std::min(first + CELLS, x.cells()),
+                                    [&](std::int64_t f, std::int64_t cell, int cells, const T* y) {
+                                        LocalCubic<Kind, T>(task, x, ends, f).compute(cell, cells, y);
+                                    });
+    });
+    return DF_OK;
+}
+
+template <class Kind, class T>
 DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices* services,
                    const Requirements& requirements) {
     if (DFStatus status = check(task, method, requirements)) return status;
@@ -129,15 +146,17 @@ DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
 
-    constexpr std::int64_t CELLS = 8 * LocalCubic<Kind, T>::BLOCK, WORTH_THREADS = 512;  // of an item; values
+    constexpr std::int64_t CELLS = 8 * BLOCK_CELLS, WORTH_THREADS = 512;  // of an item; values
     const Partition<T> x(*task);
+    if (scattered(*task)) return construct_scattered<Kind>(*task, x, ends, services);
     const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS, items = chunks * task->ny;
     const std::int64_t threads = task->nx * task->ny < WORTH_THREADS ? 1 : wex::thread_count(services, items);
     wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
         const LocalCubic<Kind, T> spline(*task, x, ends, item / chunks);
+        const T* const y = Values<T>(*task, item / chunks).first;
         const std::int64_t first = item % chunks * CELLS, last = std::min(first + CELLS, x.cells());
-        for (std::int64_t cell = first; cell < last; cell += spline.BLOCK) {
-            spline.compute(cell, int(std::min<std::int64_t>(spline.BLOCK, last - cell)));
+        for (std::int64_t cell = first; cell < last; cell += BLOCK_CELLS) {
+            spline.compute(cell, int(std::min<std::int64_t>(BLOCK_CELLS, last - cell)), y + cell);
         }
     });
     return DF_OK;
