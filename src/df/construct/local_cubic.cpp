@@ -94,14 +94,13 @@ template <class Kind, class T> class LocalCubic {
     // arrays belongs to cell first - 2 + k, or to the site at its left.
     [[gnu::noinline]] void compute(std::int64_t first, int count, const T* values) const {
         constexpr int SIZE = BLOCK_CELLS + 4;
-        T value[SIZE + 1], width[SIZE], inverse[SIZE], chord[SIZE], slope[SIZE];
+        T width[SIZE], inverse[SIZE], chord[SIZE], slope[SIZE];
         const std::int64_t origin = first - 2;
         const int begin = int(std::max<std::int64_t>(0, -origin));
         const int end = int(std::min<std::int64_t>(count + 4, x.cells() - origin));
 
-        for (int k = begin; k <= end; ++k) value[k] = values[k - 2];
         x.widths(origin + begin, end - begin, width + begin, inverse + begin);
-        for (int k = begin; k < end; ++k) chord[k] = (value[k + 1] - value[k]) * inverse[k];
+        for (int k = begin; k < end; ++k) chord[k] = (values[k - 1] - values[k - 2]) * inverse[k];
         if (begin > 0) chord[begin - 1] = extended_chord(-1);
         if (end < count + 4) chord[end] = extended_chord(x.cells());
 
@@ -115,7 +114,7 @@ template <class Kind, class T> class LocalCubic {
         if (at_left_end) slope[2] = left_end;
         if (at_right_end) slope[count + 2] = right_end;
 
-        store_cells(count, value + 2, slope + 2, inverse + 2, coefficients + 4 * first);
+        store_cells(count, values, slope + 2, inverse + 2, coefficients + 4 * first);
     }
 };
 
@@ -151,14 +150,15 @@ DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices
     if (scattered(*task)) return construct_scattered<Kind>(*task, x, ends, services);
     const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS, items = chunks * task->ny;
     const std::int64_t threads = task->nx * task->ny < WORTH_THREADS ? 1 : wex::thread_count(services, items);
-    wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
-        const LocalCubic<Kind, T> spline(*task, x, ends, item / chunks);
-        const T* const y = Values<T>(*task, item / chunks).first;
-        const std::int64_t first = item % chunks * CELLS, last = std::min(first + CELLS, x.cells());
-        for (std::int64_t cell = first; cell < last; cell += BLOCK_CELLS) {
-            spline.compute(cell, int(std::min<std::int64_t>(BLOCK_CELLS, last - cell)), y + cell);
-        }
-    });
+    wex::for_each_item(
+        services, items, threads, [&](std::int64_t item, std::int64_t) __attribute__((flatten)) {
+            const LocalCubic<Kind, T> spline(*task, x, ends, item / chunks);
+            const T* const y = Values<T>(*task, item / chunks).first;
+            const std::int64_t first = item % chunks * CELLS, last = std::min(first + CELLS, x.cells());
+            for (std::int64_t cell = first; cell < last; cell += BLOCK_CELLS) {
+                spline.compute(cell, int(std::min<std::int64_t>(BLOCK_CELLS, last - cell)), y + cell);
+            }
+        });
     return DF_OK;
 }
 

@@ -12,10 +12,10 @@ namespace {
 // one has a given value in its middle. Carrying the slope rather than the middle keeps its digits beside large values.
 // These are `count` cells from number `first` on; those before them are there already.
 template <class T>
-void default_quadratic(const Partition<T>& x, T middle, std::int64_t first, int count, const T* y, T* c) {
+void default_quadratic(const Partition<T>& x, T middle, std::int64_t first, std::int64_t count, const T* y, T* c) {
     T slope = first > 0 ? 2 * ((y[0] - y[-1]) * x.inverse_width(first - 1)) - c[-2]
                         : (4 * (middle - y[0]) - (y[1] - y[0])) * x.inverse_width(0);
-    for (int i = 0; i < count; ++i, c += 3) {
+    for (std::int64_t i = 0; i < count; ++i, c += 3) {
         const T inverse = x.inverse_width(first + i), chord = (y[i + 1] - y[i]) * inverse;
         c[0] = y[i];
         c[1] = slope;
