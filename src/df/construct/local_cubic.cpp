@@ -75,7 +75,7 @@ template <class Kind, class T> class LocalCubic {
     }
 
   public:
-    [[gnu::flatten]] LocalCubic(const DFTask& task, const Partition<T>& x, const Ends<T>& ends, std::int64_t function)
+    LocalCubic(const DFTask& task, const Partition<T>& x, const Ends<T>& ends, std::int64_t function)
         : x(x),
           y(task, function),
           given(std::is_same_v<Kind, Hermite> ? static_cast<const T*>(task.ic) : nullptr),
@@ -118,22 +118,34 @@ template <class Kind, class T> class LocalCubic {
     }
 };
 
-template <class Kind, class T>
-[[gnu::noinline]] DFStatus construct_scattered(const DFTask& task, const Partition<T>& x, const Ends<T>& ends,
-                                               const ThreadServices* services) {
-    constexpr std::int64_t FUNCTIONS = ValueRows<T>::FUNCTIONS, CELLS = BLOCK_CELLS, WORTH_THREADS = 512;
+// The cells from `first` up to the one before `last` of some functions: of a single one, or of several scattered ones.
+template <std::int64_t FUNCTIONS, class Kind, class T>
+[[gnu::flatten]] void build(const DFTask& task, const Partition<T>& x, const Ends<T>& ends, std::int64_t function,
+                            std::int64_t first, std::int64_t last) {
+    if constexpr (FUNCTIONS == 1) {
+        const LocalCubic<Kind, T> spline(task, x, ends, function);
+        const T* const y = Values<T>(task, function).first;
+        for (std::int64_t cell = first; cell < last; cell += BLOCK_CELLS) {
+            spline.compute(cell, int(std::min<std::int64_t>(BLOCK_CELLS, last - cell)), y + cell);
+        }
+    } else {
+        for_each_scattered_block<T>(task, function, std::min(function + FUNCTIONS, task.ny), first, last,
+                                    [&](std::int64_t f, std::int64_t cell, int cells, const T* y) {
+                                        LocalCubic<Kind, T>(task, x, ends, f).compute(cell, cells, y);
+                                    });
+    }
+}
+
+template <std::int64_t FUNCTIONS, class Kind, class T>
+void build_all(const DFTask& task, const Partition<T>& x, const Ends<T>& ends, const ThreadServices* services) {
+    constexpr std::int64_t CELLS = 8 * BLOCK_CELLS / FUNCTIONS, WORTH_THREADS = 512;  // of an item; values
     const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS;
     const std::int64_t items = chunks * ((task.ny + FUNCTIONS - 1) / FUNCTIONS);
     const std::int64_t threads = task.nx * task.ny < WORTH_THREADS ? 1 : wex::thread_count(services, items);
     wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
-        const std::int64_t first = item % chunks * CELLS, function = item / chunks * FUNCTIONS;
-        for_each_scattered_block<T>(task, function, std::min(function + FUNCTIONS, task.ny), first,
-                                    std::min(first + CELLS, x.cells()),
-                                    [&](std::int64_t f, std::int64_t cell, int cells, const T* y) {
-                                        LocalCubic<Kind, T>(task, x, ends, f).compute(cell, cells, y);
-                                    });
+        const std::int64_t first = item % chunks * CELLS, last = std::min(first + CELLS, x.cells());
+        build<FUNCTIONS, Kind>(task, x, ends, item / chunks * FUNCTIONS, first, last);
     });
-    return DF_OK;
 }
 
 template <class Kind, class T>
@@ -144,21 +156,8 @@ DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices
     if (ends.periodic()) {
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
-
-    constexpr std::int64_t CELLS = 8 * BLOCK_CELLS, WORTH_THREADS = 512;  // of an item; values
     const Partition<T> x(*task);
-    if (scattered(*task)) return construct_scattered<Kind>(*task, x, ends, services);
-    const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS, items = chunks * task->ny;
-    const std::int64_t threads = task->nx * task->ny < WORTH_THREADS ? 1 : wex::thread_count(services, items);
-    wex::for_each_item(
-        services, items, threads, [&](std::int64_t item, std::int64_t) __attribute__((flatten)) {
-            const LocalCubic<Kind, T> spline(*task, x, ends, item / chunks);
-            const T* const y = Values<T>(*task, item / chunks).first;
-            const std::int64_t first = item % chunks * CELLS, last = std::min(first + CELLS, x.cells());
-            for (std::int64_t cell = first; cell < last; cell += BLOCK_CELLS) {
-                spline.compute(cell, int(std::min<std::int64_t>(BLOCK_CELLS, last - cell)), y + cell);
-            }
-        });
+    (scattered(*task) ? build_all<ValueRows<T>::FUNCTIONS, Kind, T> : build_all<1, Kind, T>)(*task, x, ends, services);
     return DF_OK;
 }
 
