@@ -23,7 +23,7 @@ template <class T>
 void construct(const Partition<T>& x, const Ends<T>& ends, const T* second, std::int64_t first, int count, const T* y,
                T* c) {
     const std::int64_t last = x.cells() - 1;
-    const Partition<T> sites = x;
+    const Partition<T> sites = x;  // a copy, which no coefficient can overwrite: the loop becomes vectors
     // Cell i of them with these halves of the second derivatives at its sites.
     auto store = [=](std::int64_t i, T left, T right) {
         const T width = sites.width(first + i), inverse = sites.inverse_width(first + i);
