@@ -9,13 +9,19 @@ namespace {
 
 using Construct = std::int32_t (*)(DFTask*, std::int64_t, std::int64_t, const ThreadServices*);
 
-void construct(benchmark::State& state, Construct f, int order, std::int64_t bc_type, int functions, int N = 2000) {
+void construct(benchmark::State& state, Construct f, int order, std::int64_t bc_type, int functions, int N = 2000,
+               std::int64_t yhint = DF_VALUES_BY_FUNCTION, std::int64_t type = 0) {
     std::vector<double> x(N), y(N * functions), ic(N, 0.1), c(N * functions * order), bc(2);
     for (int i = 0; i < N; ++i) x[i] = i + i * 7919 % 11 * 0.05;
     for (std::size_t i = 0; i < y.size(); ++i) y[i] = std::sin(0.37 * double(i));
     DFTask* task;
-    wex_df_kernel_dNewTask1D(&task, N, x.data(), 0, functions, y.data(), 0, 0);
-    wex_df_kernel_dEditPPSpline1D(task, order, 0, bc_type, bc.data(), 1, ic.data(), c.data(), 0);
+    wex_df_kernel_dNewTask1D(&task, N, x.data(), 0, functions, y.data(), yhint, 0);
+    if (type == 0) {
+        wex_df_kernel_dEditPPSpline1D(task, order, 0, bc_type, bc.data(), 1, ic.data(), c.data(), 0);
+    } else {  // knots halfway between the sites
+        wex_df_kernel_dEditPPSpline1D(task, order, type, bc_type, bc.data(), 0, nullptr, c.data(), 0);
+        wex_df_kernel_iEditVal(task, DF_IC_TYPE, DF_IC_KNOTS);
+    }
     for (auto _ : state) {
         if (f(task, 0, 0, nullptr)) state.SkipWithError("construction failed");
         benchmark::ClobberMemory();
@@ -25,6 +31,7 @@ void construct(benchmark::State& state, Construct f, int order, std::int64_t bc_
 }
 BENCHMARK_CAPTURE(construct, linear, wex_df_kernel_dDFLinearSpline1D, 2, 2, 1);
 BENCHMARK_CAPTURE(construct, quadratic, wex_df_kernel_dDFQuadraticSpline1D, 3, 128, 1);
+BENCHMARK_CAPTURE(construct, quadratic with knots, wex_df_kernel_dDFQuadraticSpline1D, 3, 12, 1, 2000, 0, 1);
 BENCHMARK_CAPTURE(construct, akima, wex_df_kernel_dDFAkimaCubicSpline1D, 4, 2, 1);
 BENCHMARK_CAPTURE(construct, bessel, wex_df_kernel_dDFBesselCubicSpline1D, 4, 2, 1);
 BENCHMARK_CAPTURE(construct, hermite, wex_df_kernel_dDFHermiteCubicSpline1D, 4, 2, 1);
@@ -33,5 +40,15 @@ BENCHMARK_CAPTURE(construct, default_cubic, wex_df_kernel_dDFDefaultCubicSpline1
 BENCHMARK_CAPTURE(construct, natural, wex_df_kernel_dDFNaturalCubicSpline1D, 4, 2, 1);
 BENCHMARK_CAPTURE(construct, natural / 8 functions, wex_df_kernel_dDFNaturalCubicSpline1D, 4, 2, 8);
 BENCHMARK_CAPTURE(construct, natural / 100000 sites, wex_df_kernel_dDFNaturalCubicSpline1D, 4, 2, 1, 100000);
+
+// Many functions, whose values are stored one function after the other or site by site.
+#define BOTH_ORDERS(NAME, ...)                                                   \
+    BENCHMARK_CAPTURE(construct, NAME / 1000 functions, __VA_ARGS__, 1000, 500); \
+    BENCHMARK_CAPTURE(construct, NAME / 1000 functions by site, __VA_ARGS__, 1000, 500, DF_VALUES_BY_SITE)
+BOTH_ORDERS(linear, wex_df_kernel_dDFLinearSpline1D, 2, 2);
+BOTH_ORDERS(quadratic, wex_df_kernel_dDFQuadraticSpline1D, 3, 128);
+BOTH_ORDERS(akima, wex_df_kernel_dDFAkimaCubicSpline1D, 4, 2);
+BOTH_ORDERS(default_cubic, wex_df_kernel_dDFDefaultCubicSpline1D, 4, 2);
+BOTH_ORDERS(natural, wex_df_kernel_dDFNaturalCubicSpline1D, 4, 2);
 
 }  // namespace

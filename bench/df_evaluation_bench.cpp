@@ -65,6 +65,11 @@ void search(Spline& s, int first, int count) {
     wex_df_kernel_dDFSearch1D(s.task, 0, count, &s.sites[first], s.c.site_hint, nullptr, &s.cells[first], nullptr,
                               nullptr, nullptr);
 }
+void sorted_search(Spline& s, int first, int count) {
+    std::int64_t position = 0;
+    wex_df_kernel_dDFSortedSearch1D64(s.c.cells + 1, s.x.data(), count, &s.sites[first], &position, 0, nullptr, nullptr,
+                                      nullptr, &s.cells[first], 0, nullptr, nullptr, nullptr, nullptr);
+}
 void interpolate(Spline& s, int first, int count) {
     wex_df_kernel_dDFInterpolate1D(s.task, 0, 0, count, &s.sites[first], s.c.site_hint, 0, nullptr, nullptr,
                                    &s.result[first], 0, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
@@ -117,10 +122,12 @@ BENCHMARK_CAPTURE(measure, integrate / plain loop, UNEVEN, plain_integrals);
 
 constexpr Case SORTED{.site_hint = DF_SORTED_SITES, .ascending = true};
 BENCHMARK_CAPTURE(measure, ascending sites, SORTED, search);
+BENCHMARK_CAPTURE(measure, ascending sites / without a task, SORTED, sorted_search);
 constexpr Case FEW_SORTED{.ascending = true, .cells = 10000000, .per_call = 100};
 constexpr Case FEW_WITH_HINT{.site_hint = DF_SORTED_SITES, .ascending = true, .cells = 10000000, .per_call = 100};
 BENCHMARK_CAPTURE(measure, 100 ascending sites on 10 ^ 7 cells / with hint, FEW_WITH_HINT, search);
 BENCHMARK_CAPTURE(measure, 100 ascending sites on 10 ^ 7 cells / without, FEW_SORTED, search);
+BENCHMARK_CAPTURE(measure, 100 ascending sites on 10 ^ 7 cells / without a task, FEW_SORTED, sorted_search);
 BENCHMARK_CAPTURE(measure, 100 ascending sites on 10 ^ 7 cells / plain loop, FEW_SORTED, plain_search);
 
 constexpr Case RANDOM_LIMITS{.cells = 100000, .length = 0};

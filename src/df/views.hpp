@@ -51,12 +51,6 @@ template <class T> struct Values {
                 (values_by_site(task) ? function : 0)),
           stride(values_by_site(task) ? task.ny : 1) {}
     T operator[](std::int64_t i) const { return first[i * stride]; }
-    // `count` values one after the other: where they lie, or copied to `room`.
-    const T* run(std::int64_t start, std::int64_t count, T* room) const {
-        if (stride == 1) return first + start;
-        for (std::int64_t i = 0; i < count; ++i) room[i] = (*this)[start + i];
-        return room;
-    }
 };
 
 // The caller's own integers, of 32 or 64 bits.

@@ -158,6 +158,40 @@ TYPED_TEST(Construction, ResultsDoNotDependOnTheRoad) {
     }
 }
 
+// Stored site by site, functions are read eight at a time, and sites in blocks of several sizes.
+TYPED_TEST(Construction, OrderOfValuesChangesNoBit) {
+    using T = TypeParam;
+    struct Case {
+        Kind kind;
+        std::int64_t type, bc_type;
+        int least_sites;
+    };
+    const Case CASES[] = {{LINEAR, 0, 0, 2}, {DEFAULT_CUBIC, 0, 2, 3}, {NATURAL, 0, 2, 2},   {NATURAL, 0, 64, 2},
+                          {AKIMA, 0, 2, 5},  {BESSEL, 0, 1, 4},        {BESSEL, 0, 64, 4},   {HERMITE, 0, 2, 3},
+                          {HYMAN, 0, 2, 4},  {QUADRATIC, 0, 128, 2},   {QUADRATIC, 1, 12, 2}};
+    for (int sites : {2, 3, 4, 5, 7, 8, 9, 16, 64, 65, 66, 73, 129, 256, 257, 258, 259, 515}) {
+        std::vector<T> x(sites);
+        for (int i = 0; i < sites; ++i) x[i] = T(i + i * 7919 % 11 * 0.05);
+        for (std::size_t functions : {1, 2, 3, 7, 8, 9, 15, 16, 17}) {
+            std::vector<std::vector<T>> y(functions, std::vector<T>(sites));
+            for (std::size_t f = 0; f < functions; ++f) {
+                for (int i = 0; i < sites; ++i) y[f][i] = T(std::sin(0.37 * (i < sites - 1 ? i : 0) + double(f)));
+            }
+            for (const Case& k : CASES) {
+                if (sites < k.least_sites) continue;
+                Spline<T> spline{k.kind, x, y, k.bc_type, k.type, k.type ? DF_IC_KNOTS : 0, 0, {T(0.5), T(0.25)}, {}};
+                if (k.kind == HERMITE || k.kind == DEFAULT_CUBIC) spline.ic.assign(sites - 2, T(0.1));
+                const std::vector<T> by_function = spline.build(DF_VALUES_BY_FUNCTION, nullptr);
+                for (const ThreadServices* services : {(const ThreadServices*)nullptr, &THREADS}) {
+                    ASSERT_EQ(spline.build(DF_VALUES_BY_SITE, services), by_function)
+                        << "kind " << k.kind << ", bc_type " << k.bc_type << ", sites " << sites << ", functions "
+                        << functions;
+                }
+            }
+        }
+    }
+}
+
 TYPED_TEST(Construction, QuadraticKnots) {
     using T = TypeParam;
     const std::vector<T> x = {0, 1, 2, 3}, y = {1, 2, 0, 1}, bc = {1, -1};

@@ -264,6 +264,26 @@ TYPED_TEST(EvaluationTest, SortedSearchKeepsItsPosition) {
     }
 }
 
+// Few sites on many cells or many on few, in blocks and in two calls: the same cells as by any other search.
+TYPED_TEST(EvaluationTest, SortedSearchOfAnySize) {
+    using T = TypeParam;
+    for (int nx : {2, 9, 300, 20000}) {
+        const Model<T> model(LINEAR, nx, false);
+        for (int n : {1, 6, 7, 10, 256, 257, 700}) {
+            std::vector<T> sites = model.sites(n);
+            std::ranges::sort(sites);
+            std::vector<std::int32_t> cells(n, -1);
+            std::int32_t position = 0;
+            const int half = n / 2;
+            for (auto [first, count] : {std::pair(0, half), {half, n - half}}) {
+                Evaluation<T>::sorted_search_32(nx, model.x.data(), count, &sites[first], &position, 0, nullptr,
+                                                nullptr, nullptr, &cells[first], 0, nullptr, nullptr, nullptr, nullptr);
+            }
+            for (int i = 0; i < n; ++i) ASSERT_EQ(cells[i], model.cell(sites[i])) << "nx " << nx << ", n " << n;
+        }
+    }
+}
+
 TYPED_TEST(EvaluationTest, CellOfNotANumber) {
     using T = TypeParam;
     const T x[] = {0, 1, 2, 3, 4}, ends[] = {0, 4}, site = NAN;

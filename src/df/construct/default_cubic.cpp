@@ -1,6 +1,6 @@
 // Default cubic splines: the second derivatives at the inner sites are given (ic), so each cell follows on its own.
 #include "df/construct/construction.hpp"
-#include "df/views.hpp"
+#include "df/construct/value_rows.hpp"
 
 namespace df {
 namespace {
@@ -18,20 +18,39 @@ template <class T> T half_second(End<T> end, T width, T chord, T known, T next_c
     }
 }
 
-template <class T> void construct(const Partition<T>& x, Values<T> y, const Ends<T>& ends, const T* second, T* c) {
+// `count` cells from number `first` on; y and c begin with the first of them.
+template <class T>
+void construct(const Partition<T>& x, const Ends<T>& ends, const T* second, std::int64_t first, int count, const T* y,
+               T* c) {
     const std::int64_t last = x.cells() - 1;
-    const bool not_a_knot = ends.left.condition == Condition::not_a_knot;
-    auto cubic = [&](std::int64_t i) { return (second[i] - second[i - 1]) / 6 * x.inverse_width(i); };
-    for (std::int64_t i = 0; i <= last; ++i, c += 4) {
-        const T width = x.width(i), inverse = x.inverse_width(i), chord = (y[i + 1] - y[i]) * inverse;
-        T left = i > 0 ? second[i - 1] / 2 : 0, right = i < last ? second[i] / 2 : 0;
-        if (i == 0) left = half_second(ends.left, width, chord, right, not_a_knot ? cubic(1) : 0, T(-1));
-        if (i == last) right = half_second(ends.right, width, chord, left, not_a_knot ? cubic(last - 1) : 0, T(1));
-        c[0] = y[i];
-        c[2] = left;
-        c[3] = (right - left) / 3 * inverse;
-        const bool given = i == 0 && ends.left.condition == Condition::first_derivative;
-        c[1] = given ? ends.left.value : chord - width * (c[2] + c[3] * width);
+    const Partition<T> sites = x;  // a copy, which no coefficient can overwrite: the loop becomes vectors
+    // Cell i of them with these halves of the second derivatives at its sites.
+    auto store = [=](std::int64_t i, T left, T right) {
+        const T width = sites.width(first + i), inverse = sites.inverse_width(first + i);
+        const T cubic = (right - left) / 3 * inverse;
+        c[4 * i] = y[i];
+        c[4 * i + 1] = (y[i + 1] - y[i]) * inverse - width * (left + cubic * width);
+        c[4 * i + 2] = left;
+        c[4 * i + 3] = cubic;
+    };
+    const bool at_left_end = first == 0, at_right_end = first + count == x.cells();
+    const T* const behind = second + first;  // a cell's right site
+    for (std::int64_t i = at_left_end; i < count - at_right_end; ++i) store(i, behind[i - 1] / 2, behind[i] / 2);
+
+    auto half_at_end = [&](End<T> end, std::int64_t i, std::int64_t next, T known, T outward) {
+        const T chord = (y[i + 1] - y[i]) * x.inverse_width(first + i);
+        const T next_cubic =
+            end.condition == Condition::not_a_knot ? (second[next] - second[next - 1]) / 6 * x.inverse_width(next) : 0;
+        return half_second(end, x.width(first + i), chord, known, next_cubic, outward);
+    };
+    if (at_left_end) {
+        const T right = second[0] / 2;
+        store(0, half_at_end(ends.left, 0, 1, right, T(-1)), right);
+        if (ends.left.condition == Condition::first_derivative) c[1] = ends.left.value;
+    }
+    if (at_right_end) {
+        const T left = second[last - 1] / 2;
+        store(count - 1, left, half_at_end(ends.right, count - 1, last - 1, left, T(1)));
     }
 }
 
@@ -47,9 +66,9 @@ template <class T> DFStatus default_cubic(const DFTask* task, std::int64_t metho
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
     const Partition<T> x(*task);
-    for (std::int64_t f = 0; f < task->ny; ++f) {
-        construct(x, Values<T>(*task, f), ends, static_cast<const T*>(task->ic), coefficients<T>(*task, f));
-    }
+    for_each_block<T>(*task, 0, task->ny, 0, x.cells(), [&](std::int64_t f, std::int64_t cell, int cells, const T* y) {
+        construct(x, ends, static_cast<const T*>(task->ic), cell, cells, y, coefficients<T>(*task, f) + 4 * cell);
+    });
     return DF_OK;
 }
 

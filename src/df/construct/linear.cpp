@@ -1,15 +1,16 @@
 // Linear splines: on each cell the value at its left site and the slope to the next one.
 #include "common/threads.hpp"
 #include "df/construct/construction.hpp"
-#include "df/views.hpp"
+#include "df/construct/value_rows.hpp"
 
 namespace df {
 namespace {
 
-template <class T> void linear_cells(const Partition<T>& x, Values<T> y, T* c, std::int64_t first, std::int64_t last) {
-    for (std::int64_t i = first; i < last; ++i) {
+// `count` cells from number `first` on.
+template <class T> void linear_cells(Partition<T> x, std::int64_t first, std::int64_t count, const T* y, T* c) {
+    for (std::int64_t i = 0; i < count; ++i) {
         c[2 * i] = y[i];
-        c[2 * i + 1] = (y[i + 1] - y[i]) / x.width(i);
+        c[2 * i + 1] = (y[i + 1] - y[i]) / x.width(first + i);
     }
 }
 
@@ -21,7 +22,7 @@ template <class T> DFStatus linear(const DFTask* task, std::int64_t method, cons
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
 
-    constexpr std::int64_t CELLS = 1024, FUNCTIONS = 4, WORTH_THREADS = 5;  // of an item; items
+    constexpr std::int64_t CELLS = 512, FUNCTIONS = 8, WORTH_THREADS = 9;  // of an item; items
     const Partition<T> x(*task);
     const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS, groups = (task->ny + FUNCTIONS - 1) / FUNCTIONS;
     const std::int64_t items = chunks * groups,
@@ -30,9 +31,10 @@ template <class T> DFStatus linear(const DFTask* task, std::int64_t method, cons
         const std::int64_t first_cell = item % chunks * CELLS, first_function = item / chunks * FUNCTIONS;
         const std::int64_t last_cell = std::min(first_cell + CELLS, x.cells());
         const std::int64_t last_function = std::min(first_function + FUNCTIONS, task->ny);
-        for (std::int64_t f = first_function; f < last_function; ++f) {
-            linear_cells(x, Values<T>(*task, f), coefficients<T>(*task, f), first_cell, last_cell);
-        }
+        for_each_block<T>(*task, first_function, last_function, first_cell, last_cell,
+                          [&](std::int64_t f, std::int64_t cell, int cells, const T* y) {
+                              linear_cells(x, cell, cells, y, coefficients<T>(*task, f) + 2 * cell);
+                          });
     });
     return DF_OK;
 }

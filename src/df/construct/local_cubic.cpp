@@ -4,6 +4,7 @@
 #include "common/scratch.hpp"
 #include "common/threads.hpp"
 #include "df/construct/cubic_cells.hpp"
+#include "df/construct/value_rows.hpp"
 
 namespace df {
 namespace {
@@ -89,20 +90,17 @@ template <class Kind, class T> class LocalCubic {
         }
     }
 
-    static constexpr int BLOCK = 256;  // cells, small enough for everything to stay in the nearest cache
-
-    // Computes `count` cells from `first` on, at most a block. Entry k of the arrays belongs to cell first - 2 + k, or
-    // to the site at its left.
-    void compute(std::int64_t first, int count) const {
-        constexpr int SIZE = BLOCK + 4;
-        T value[SIZE + 1], width[SIZE], inverse[SIZE], chord[SIZE], slope[SIZE];
+    // Computes `count` cells from `first` on, at most a block; `values` begin with that at their left. Entry k of the
+    // arrays belongs to cell first - 2 + k, or to the site at its left.
+    [[gnu::noinline]] void compute(std::int64_t first, int count, const T* values) const {
+        constexpr int SIZE = BLOCK_CELLS + 4;
+        T width[SIZE], inverse[SIZE], chord[SIZE], slope[SIZE];
         const std::int64_t origin = first - 2;
         const int begin = int(std::max<std::int64_t>(0, -origin));
         const int end = int(std::min<std::int64_t>(count + 4, x.cells() - origin));
 
-        for (int k = begin; k <= end; ++k) value[k] = y[origin + k];
         x.widths(origin + begin, end - begin, width + begin, inverse + begin);
-        for (int k = begin; k < end; ++k) chord[k] = (value[k + 1] - value[k]) * inverse[k];
+        for (int k = begin; k < end; ++k) chord[k] = (values[k - 1] - values[k - 2]) * inverse[k];
         if (begin > 0) chord[begin - 1] = extended_chord(-1);
         if (end < count + 4) chord[end] = extended_chord(x.cells());
 
@@ -116,9 +114,39 @@ template <class Kind, class T> class LocalCubic {
         if (at_left_end) slope[2] = left_end;
         if (at_right_end) slope[count + 2] = right_end;
 
-        store_cells(count, value + 2, slope + 2, inverse + 2, coefficients + 4 * first);
+        store_cells(count, values, slope + 2, inverse + 2, coefficients + 4 * first);
     }
 };
+
+// The cells from `first` up to the one before `last` of some functions: of a single one, or of several scattered ones.
+template <std::int64_t FUNCTIONS, class Kind, class T>
+[[gnu::flatten]] void build(const DFTask& task, const Partition<T>& x, const Ends<T>& ends, std::int64_t function,
+                            std::int64_t first, std::int64_t last) {
+    if constexpr (FUNCTIONS == 1) {
+        const LocalCubic<Kind, T> spline(task, x, ends, function);
+        const T* const y = Values<T>(task, function).first;
+        for (std::int64_t cell = first; cell < last; cell += BLOCK_CELLS) {
+            spline.compute(cell, int(std::min<std::int64_t>(BLOCK_CELLS, last - cell)), y + cell);
+        }
+    } else {
+        for_each_scattered_block<T>(task, function, std::min(function + FUNCTIONS, task.ny), first, last,
+                                    [&](std::int64_t f, std::int64_t cell, int cells, const T* y) {
+                                        LocalCubic<Kind, T>(task, x, ends, f).compute(cell, cells, y);
+                                    });
+    }
+}
+
+template <std::int64_t FUNCTIONS, class Kind, class T>
+void build_all(const DFTask& task, const Partition<T>& x, const Ends<T>& ends, const ThreadServices* services) {
+    constexpr std::int64_t CELLS = 8 * BLOCK_CELLS / FUNCTIONS, WORTH_THREADS = 512;  // of an item; values
+    const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS;
+    const std::int64_t items = chunks * ((task.ny + FUNCTIONS - 1) / FUNCTIONS);
+    const std::int64_t threads = task.nx * task.ny < WORTH_THREADS ? 1 : wex::thread_count(services, items);
+    wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
+        const std::int64_t first = item % chunks * CELLS, last = std::min(first + CELLS, x.cells());
+        build<FUNCTIONS, Kind>(task, x, ends, item / chunks * FUNCTIONS, first, last);
+    });
+}
 
 template <class Kind, class T>
 DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices* services,
@@ -128,18 +156,8 @@ DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices
     if (ends.periodic()) {
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
-
-    constexpr std::int64_t CELLS = 8 * LocalCubic<Kind, T>::BLOCK, WORTH_THREADS = 512;  // of an item; values
     const Partition<T> x(*task);
-    const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS, items = chunks * task->ny;
-    const std::int64_t threads = task->nx * task->ny < WORTH_THREADS ? 1 : wex::thread_count(services, items);
-    wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
-        const LocalCubic<Kind, T> spline(*task, x, ends, item / chunks);
-        const std::int64_t first = item % chunks * CELLS, last = std::min(first + CELLS, x.cells());
-        for (std::int64_t cell = first; cell < last; cell += spline.BLOCK) {
-            spline.compute(cell, int(std::min<std::int64_t>(spline.BLOCK, last - cell)));
-        }
-    });
+    (scattered(*task) ? build_all<ValueRows<T>::FUNCTIONS, Kind, T> : build_all<1, Kind, T>)(*task, x, ends, services);
     return DF_OK;
 }
 

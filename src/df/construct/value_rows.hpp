@@ -1,0 +1,82 @@
+// The values of several functions as constructions read them: a row for each function, whatever way they are stored.
+#pragma once
+#include <algorithm>
+
+#include "df/construct/transpose.hpp"
+#include "df/views.hpp"
+
+namespace df {
+
+// Whether a function's values lie apart, those of others between them.
+inline bool scattered(const DFTask& task) { return values_by_site(task) && task.ny > 1; }
+
+// Up to eight functions at neighbouring sites. Values stored by function are read where they lie. Those stored by site
+// are brought into rows for all functions at once: each function by itself would fetch a line of the cache for every
+// value.
+template <class T> class ValueRows {
+  public:
+    static constexpr int FUNCTIONS = 8;
+    // From row to row: full vectors, and no power of two, at which rows would crowd each other out of the cache.
+    static constexpr std::int64_t length(std::int64_t sites) { return sites / 8 * 8 + 8; }
+
+    // Functions from number `function` on at sites from number `site` on. `room` is for FUNCTIONS rows.
+    ValueRows(const DFTask& task, std::int64_t function, int functions, std::int64_t site, std::int64_t sites,
+              T* room) {
+        const std::int64_t row = length(sites), stride = task.ny;
+        for (int k = 0; k < functions; ++k) {
+            rows[k] = scattered(task) ? room + k * row : Values<T>(task, function + k).first + site;
+        }
+        if (!scattered(task)) return;
+        const T* const from = Values<T>(task, function).first + site * stride;
+        const std::int64_t readable = (task.nx - site) * stride - function;
+        std::int64_t i = 0;
+        if (functions > 2) {  // fewer are copied sooner than all eight change places
+            // Fewer than eight functions are read with the next site's first ones, as long as there are any.
+            for (; i + 8 <= sites && (i + 7) * stride + 8 <= readable; i += 8) {
+                transpose_8x8(from + i * stride, stride, room + i, row);
+            }
+        }
+        for (; i < sites; ++i) {
+            for (int k = 0; k < functions; ++k) room[k * row + i] = from[i * stride + k];
+        }
+    }
+    const T* operator[](int k) const { return rows[k]; }
+
+  private:
+    const T* rows[FUNCTIONS];
+};
+
+constexpr int BLOCK_CELLS = 256;  // small enough for everything to stay in the nearest cache
+
+// Calls build(function, cell, cells, y) for the cells from `first` up to the one before `last` of some functions, block
+// by block; those of a function ascend. y[0] is the value at the left of the block's first cell. Two more values can be
+// read on each side, as far as there are any.
+template <class T, class Build>
+void for_each_scattered_block(const DFTask& task, std::int64_t first_function, std::int64_t last_function,
+                              std::int64_t first, std::int64_t last, const Build& build) {
+    using Rows = ValueRows<T>;
+    T room[Rows::FUNCTIONS * Rows::length(BLOCK_CELLS + 5)];
+    for (std::int64_t f = first_function; f < last_function; f += Rows::FUNCTIONS) {
+        const int functions = int(std::min<std::int64_t>(Rows::FUNCTIONS, last_function - f));
+        for (std::int64_t cell = first; cell < last; cell += BLOCK_CELLS) {
+            const int cells = int(std::min<std::int64_t>(BLOCK_CELLS, last - cell));
+            const std::int64_t begin = std::max<std::int64_t>(cell - 2, 0), end = std::min(cell + cells + 3, task.nx);
+            const Rows y(task, f, functions, begin, end - begin, room);
+            for (int k = 0; k < functions; ++k) build(f + k, cell, cells, y[k] + (cell - begin));
+        }
+    }
+}
+// The same for values in any order.
+template <class T, class Build>
+void for_each_block(const DFTask& task, std::int64_t first_function, std::int64_t last_function, std::int64_t first,
+                    std::int64_t last, const Build& build) {
+    if (scattered(task)) return for_each_scattered_block<T>(task, first_function, last_function, first, last, build);
+    for (std::int64_t f = first_function; f < last_function; ++f) {
+        const T* const y = Values<T>(task, f).first;
+        for (std::int64_t cell = first; cell < last; cell += BLOCK_CELLS) {
+            build(f, cell, int(std::min<std::int64_t>(BLOCK_CELLS, last - cell)), y + cell);
+        }
+    }
+}
+
+}  // namespace df
