@@ -164,25 +164,31 @@ template <class T> class PowerSummation {
                 add_rows(copy, in_row * together, rows - direct, weights + direct * ROW<T>, centres, lanes);
             }
 
-            for (i64 k = 0; k < variables; ++k) sums[j + k].sums[0] += weight;
-            for (int power = 1; power <= std::max(highest, 1); ++power)
-                add_lanes(lanes[power - 1], variables, &sums[j], power);
+            if (highest > 1)
+                add_lanes<4>(lanes, variables, weight, &sums[j]);
+            else
+                add_lanes<1>(lanes, variables, weight, &sums[j]);
         }
     }
 
-    // To one power of the variables in a row.
-    void add_lanes(const T* lanes, i64 variables, PowerSums* sums, int power) const {
-        if (together == 1) {
-            Vector<double> sum = {};
-            for (int i = 0; i < ROW<T>; i += LANES<double>) sum += load_widened(lanes + i);
-            sums->sums[power] += total_of(sum);
-            return;
-        }
+    // To the sums of the variables in a row.
+    template <int POWERS>
+    void add_lanes(const T (*lanes)[ROW<T>], i64 variables, double weight, PowerSums* sums) const {
+        const i64 end = together == 1 ? 0 : in_row * together;
         for (i64 k = 0; k < variables; ++k) {
-            double total = lanes[k];
-            for (i64 i = k + together; i < in_row * together; i += together) total += lanes[i];
-            sums[k].sums[power] += total;
+            double total[POWERS];
+            for (int power = 0; power < POWERS; ++power)
+                total[power] = together == 1 ? total_of_row(lanes[power]) : lanes[power][k];
+            for (i64 i = k + together; i < end; i += together)
+                for (int power = 0; power < POWERS; ++power) total[power] += lanes[power][i];
+            sums[k].sums[0] += weight;
+            for (int power = 0; power < POWERS; ++power) sums[k].sums[power + 1] += total[power];
         }
+    }
+    static double total_of_row(const T* row) {
+        Vector<double> sum = {};
+        for (int i = 0; i < ROW<T>; i += LANES<double>) sum += load_widened(row + i);
+        return total_of(sum);
     }
 
     // How many rows can be read where they lie: those that are full and without a gap, and end before the data do.
