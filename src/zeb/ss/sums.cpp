@@ -216,9 +216,10 @@ bool sum_ranges(const Observations<T>& x, int highest, const T* centres, const T
                 PowerSums* variables, TotalWeight& weight) {
     // Variables that one thread takes, in whole rows: alone where they have rows of their own, unless they share the
     // work on weights.
-    const i64 in_row = PowerSummation<T>::variables_in_row(x), rows = (x.p + in_row - 1) / in_row,
-              most = x.weights || in_row > 1 ? 256 / in_row : 1, slices = std::max<i64>((rows + most - 1) / most, 1);
-    const auto slice_begin = [=](i64 slice) { return std::min(rows * slice / slices * in_row, x.p); };
+    const i64 together = PowerSummation<T>::variables_in_row(x), rows = (x.p + together - 1) / together,
+              most = x.weights || together > 1 ? 256 / together : 1,
+              slices = std::max<i64>((rows + most - 1) / most, 1);
+    const auto slice_begin = [=](i64 slice) { return std::min(rows * slice / slices * together, x.p); };
     const i64 block = PowerSummation<T>::block(x), blocks = (x.n + block - 1) / block;
     const i64 ranges = std::clamp<i64>(std::min(blocks / 16, x.n * slice_begin(1) >> 16), 1, MOST_RANGES);
     const wex::Scratch<PowerSums> others((ranges - 1) * x.p);
