@@ -247,14 +247,14 @@ template <class T> class BasicEstimates {
         if (from_data) write(SUM, raw.sums[1]);
         if (highest == 1) return;
 
-        const Real w = total.sum, variance = central.sums[2] / (w != 0 ? divisor : 0), square = variance * variance;
+        const Real w = total.sum, variance = central.sums[2] / (w != 0 ? divisor : 0);
         write(RAW_MOMENT2, raw.sums[2], w);
         write(RAW_MOMENT3, raw.sums[3], w);
         write(RAW_MOMENT4, raw.sums[4], w);
         write(CENTRAL_MOMENT2, variance);
         write(CENTRAL_MOMENT3, central.sums[3], w);
         write(CENTRAL_MOMENT4, central.sums[4], w);
-        write(KURTOSIS, central.sums[4] / w - 3 * square, square);
+        write(KURTOSIS, central.sums[4] / w / (variance * variance) - 3);
         write(SKEWNESS, central.sums[3] / w, variance * std::sqrt(variance));
         write(VARIATION, std::sqrt(variance), central.centre);
         if (!from_data) return;  // the sums are the caller's
