@@ -125,8 +125,9 @@ template <class T> class GroupEstimates {
             const auto product = [&](i64 i, i64 j) {
                 return about_means(products[i * k + j], variables[i], variables[j]);
             };
+            const double group_divisor = total.divisor();
             weight += total.sum;
-            divisor += total.divisor();
+            divisor += group_divisor;
             for (i64 j = 0; j < k; ++j) {
                 sums[j] += total.sum * variables[j].mean();
                 for (i64 i = 0; covariances && i <= j; ++i) pooled[j * k + i] += product(j, i);
@@ -134,7 +135,7 @@ template <class T> class GroupEstimates {
             if (is_selected(group)) {
                 write_group(
                     before++, [&](i64 j) { return variables[j].mean(); },
-                    [&](i64 i, i64 j) { return product(i, j) / total.divisor(); });
+                    [&](i64 i, i64 j) { return product(i, j) / group_divisor; });
             }
             next = group + 1;
             return int(ZEB_SS_OK);

@@ -14,9 +14,10 @@ using i64 = std::int64_t;
 // four others keep the processor busy.
 
 template <class T> constexpr i64 TILE = 2048 / sizeof(T);  // observations in a tile
-template <class T>
-constexpr i64 PITCH = TILE<T> + 3 * LANES<T>;  // rows 2048 bytes apart would share places in the cache
 constexpr i64 SIDE = 4;
+
+// How far rows are apart. Those of a whole tile would share places in the cache without the odd vectors.
+template <class T> i64 pitch_of(i64 n) { return (std::min(n + LANES<T> - 1, TILE<T>) / LANES<T> | 3) * LANES<T>; }
 
 // The totals of as many vectors as a vector has lanes, in their order.
 template <class T> Vector<T> totals(Vector<T>* v) {
@@ -27,14 +28,15 @@ template <class T> Vector<T> totals(Vector<T>* v) {
 }
 
 // products[i p + j] += the sum of row i of `a` times row j of `b`, for first <= i < end and j <= i.
-template <class T> void multiply(const T* a, const T* b, i64 count, i64 first, i64 end, i64 p, double* products) {
+template <class T>
+void multiply(const T* a, const T* b, i64 pitch, i64 count, i64 first, i64 end, i64 p, double* products) {
     constexpr i64 PANEL = 6 * SIDE;  // rows of b that stay in the first cache
     const auto block = [&](i64 i, i64 j) {
-        const T *u = a + i * PITCH<T>, *v = b + j * PITCH<T>;
+        const T *u = a + i * pitch, *v = b + j * pitch;
         Vector<T> sum[SIDE * SIDE] = {};
         for (i64 k = 0; k < count; k += LANES<T>, u += LANES<T>, v += LANES<T>) {
             for (int r = 0; r < SIDE; ++r)
-                for (int q = 0; q < SIDE; ++q) sum[r * SIDE + q] += load(u + r * PITCH<T>) * load(v + q * PITCH<T>);
+                for (int q = 0; q < SIDE; ++q) sum[r * SIDE + q] += load(u + r * pitch) * load(v + q * pitch);
         }
         T total[SIDE * SIDE];
         for (int t = 0; t < SIDE * SIDE; t += LANES<T>) store<T>(totals<T>(sum + t), total + t);
@@ -47,7 +49,7 @@ template <class T> void multiply(const T* a, const T* b, i64 count, i64 first, i
 }
 
 // As many observations of as many variables as a vector has lanes, from rows of observations to rows of variables.
-template <class T> void turn(const T* const* observations, T* to) {
+template <class T> void turn(const T* const* observations, T* to, i64 pitch) {
     constexpr int L = LANES<T>;
     Vector<T> v[L], turned[L];
     for (int q = 0; q < L; ++q) v[q] = load(observations[q]);
@@ -57,21 +59,23 @@ template <class T> void turn(const T* const* observations, T* to) {
             turned[q + 1] = interleave<T, true>(v[q / 2], v[(q + L) / 2]);
         }
     }
-    for (int q = 0; q < L; ++q) store<T>(v[q], to + q * PITCH<T>);
+    for (int q = 0; q < L; ++q) store<T>(v[q], to + q * pitch);
 }
 
 template <class T> class ProductSummation {
     const Observations<T>& x;
     const PowerSums* const variables;
+    const i64 pitch = pitch_of<T>(x.n);
     T *const rows, *const weighted;  // the same without weights
 
+    static i64 room_for_rows(const Observations<T>& x) { return (x.p + SIDE) * pitch_of<T>(x.n); }
+
   public:
-    static i64 room(const Observations<T>& x) { return (x.p + SIDE) * PITCH<T> * (x.weights ? 2 : 1); }
+    static i64 room(const Observations<T>& x) { return room_for_rows(x) * (x.weights ? 2 : 1); }
     ProductSummation(const Observations<T>& x, const PowerSums* variables, T* room)
-        : x(x), variables(variables), rows(room), weighted(x.weights ? room + (x.p + SIDE) * PITCH<T> : room) {
+        : x(x), variables(variables), rows(room), weighted(x.weights ? room + room_for_rows(x) : room) {
         // The rows beyond the last variable are multiplied like the others.
-        for (T* const beyond : {rows + x.p * PITCH<T>, weighted + x.p * PITCH<T>})
-            std::fill_n(beyond, SIDE * PITCH<T>, T(0));
+        for (T* const beyond : {rows + x.p * pitch, weighted + x.p * pitch}) std::fill_n(beyond, SIDE * pitch, T(0));
     }
 
     // Rows first_row to end_row - 1 of the products.
@@ -79,7 +83,7 @@ template <class T> class ProductSummation {
         for (i64 b = first; b < end; b += TILE<T>) {
             const i64 count = std::min(TILE<T>, end - b);
             for (i64 j = 0; j < end_row; j += LANES<T>) fill(b, count, j, std::min<i64>(j + LANES<T>, end_row));
-            multiply(weighted, rows, count, first_row, end_row, x.p, products);
+            multiply(weighted, rows, pitch, count, first_row, end_row, x.p, products);
         }
     }
 
@@ -92,17 +96,17 @@ template <class T> class ProductSummation {
             for (; done + L <= count; done += L) {
                 const T* observations[L];
                 for (int q = 0; q < L; ++q) observations[q] = &x.value(first + done + q, j);
-                turn(observations, rows + j * PITCH<T> + done);
+                turn(observations, rows + j * pitch + done, pitch);
             }
         }
         for (; j < j_end; ++j) {
-            T* const row = rows + j * PITCH<T>;
+            T* const row = rows + j * pitch;
             for (i64 i = done; i < count; ++i) row[i] = x.value(first + i, j);
             const T centre = T(variables[j].centre);
             for (i64 i = 0; i < count; ++i) row[i] -= centre;
             std::fill(row + count, row + (count + L - 1) / L * L, T(0));
             if (!x.weights) continue;
-            T* const weighted_row = weighted + j * PITCH<T>;
+            T* const weighted_row = weighted + j * pitch;
             for (i64 i = 0; i < count; ++i) {
                 const T w = x.weights[x.number(first + i)];
                 if (w == 0) row[i] = 0;
@@ -157,11 +161,12 @@ int mean_and_covariance(const Observations<T>& x, const ThreadServices* services
     if (!sum_powers(x, 1, services, variables.data(), total) ||
         !sum_products(x, variables.data(), services, products.data()))
         return ZEB_SS_NO_MEMORY;
+    const double divisor = total.divisor();
     for (i64 i = 0; i < p; ++i) {
         mean[i] = T(variables[i].mean());
         for (i64 j = 0; j <= i; ++j) {
             const double product = about_means(products[i * p + j], variables[i], variables[j]);
-            covariance[i * p + j] = covariance[j * p + i] = T(product / total.divisor());
+            covariance[i * p + j] = covariance[j * p + i] = T(product / divisor);
         }
     }
     if (weight) *weight = total;

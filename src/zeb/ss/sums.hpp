@@ -46,13 +46,11 @@ template <class Real> struct PowerSumsOf {
   private:
     Real mean_less_centre() const { return sums[0] != 0 ? sums[1] / sums[0] : 0; }
     PowerSumsOf moved(Real distance, Real to) const {
-        PowerSumsOf result = *this;
-        result.centre = to;
-        if (distance == 0) return result;  // infinite sums stay so
-        // Each round multiplies what it still has by (x - c) + distance.
-        for (int round = 3; round >= 0; --round)
-            for (int k = round; k < 4; ++k) result.sums[k + 1] += distance * result.sums[k];
-        return result;
+        Real s[5] = {sums[0], sums[1], sums[2], sums[3], sums[4]};
+        // Each round multiplies what it still has by (x - c) + distance. Without a distance infinite sums stay so.
+        for (int round = distance != 0 ? 3 : -1; round >= 0; --round)
+            for (int k = round; k < 4; ++k) s[k + 1] += distance * s[k];
+        return {to, {s[0], s[1], s[2], s[3], s[4]}};
     }
 };
 using PowerSums = PowerSumsOf<double>;
@@ -73,9 +71,9 @@ bool sum_powers(const Observations<T>& x, int highest, const ThreadServices* ser
 // Whether the highest power stayed in the range of T, and kept its digits there.
 template <class T> bool powers_fit(const PowerSums& sums, int highest) {
     constexpr double LEAST = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
-    const double variance = sums.sums[2] / sums.sums[0];
-    if (!(variance > 0) || !std::isfinite(sums.sums[1])) return true;  // constants, and data that are not finite
-    return std::isfinite(sums.sums[highest]) && (highest > 2 ? variance * variance : variance) > LEAST;
+    const auto& [weight, first, square, third, fourth] = sums.sums;
+    if (!(square > 0) || !std::isfinite(first)) return true;  // constants, and data that are not finite
+    return std::isfinite(sums.sums[highest]) && square > weight * (highest > 2 ? std::sqrt(LEAST) : LEAST);
 }
 // If not, this takes the sums of one variable, about a centre near its mean, in a type with room for them: one by one.
 template <class T> using Wider = std::conditional_t<std::is_same_v<T, float>, double, long double>;

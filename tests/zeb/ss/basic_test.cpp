@@ -526,10 +526,12 @@ TEST(BasicEstimates, GivenSumsWeighWhatTheTaskSays) {
 TYPED_TEST(BasicEstimatesOf, OtherVariablesKeepTheirResults) {
     constexpr std::int64_t NONE = std::int64_t(1) << 32;  // the lower half counts
     const auto selected = [](std::int64_t entry) { return entry != 0 && entry != NONE; };
-    std::vector<std::int64_t> two_of_many(300), most_of_many(300, 1), none(3);
+    std::vector<std::int64_t> two_of_many(300), most_of_many(300, 1), some_together(20), none(3);
     two_of_many[40] = two_of_many[299] = 1;
     most_of_many[70] = 0;
-    for (const auto& selection : {std::vector<std::int64_t>{0, 1, NONE, 1}, two_of_many, most_of_many, none}) {
+    std::fill_n(some_together.begin() + 14, 6, 1);
+    for (const auto& selection :
+         {std::vector<std::int64_t>{0, 1, NONE, 1}, two_of_many, most_of_many, some_together, none}) {
         const std::size_t p = selection.size();
         const std::vector<double> x = normal(100 * p);
         for (std::int64_t storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
