@@ -6,8 +6,8 @@ namespace {
 
 constexpr auto formula = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz z, md& special) {
     const auto c = circle_of<640>(variant, z, special);
-    const auto [e, k] = size(variant, z.re);
-    return c.turn(c.times(e, e, k, special));
+    const auto e = size(variant, z.re);
+    return checked(variant, c.turn(product(c.cosine, e), product(c.sine, e)), special);
 };
 constexpr auto any = scalar::reporting<scalar::exp>;
 

@@ -6,6 +6,9 @@
 namespace juv {
 namespace {
 
+inline vd main_part(vd x) { return x; }
+inline vd main_part(Exact x) { return x.hi; }
+
 // x + iy = b ln a
 template <Accuracy A> struct Exponent;
 template <> struct Exponent<SINGLE> {
@@ -16,7 +19,6 @@ template <> struct Exponent<SINGLE> {
         x = product.re;
         y = product.im;
     }
-    vz rounded() const { return {x, y}; }
     Angle<vd> angle() const { return near_angle<0>(y); }
 };
 template <> struct Exponent<HIGH> {
@@ -31,7 +33,6 @@ template <> struct Exponent<HIGH> {
         x = sum(ln.re, b.re, ln.im, -b.im);
         y = sum(ln.im, b.re, ln.re, b.im);
     }
-    vz rounded() const { return {x.hi, y.hi}; }
     Angle<vd> angle() const {
         const Angle<vd> high = near_angle<0>(y.hi);
         const Exact r = fast_two_sum(high.r, y.lo - high.excess);
@@ -42,15 +43,15 @@ template <> struct Exponent<HIGH> {
 constexpr auto power = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz a, vz b, md& special) {
     const NormFor<RARE> norm(a);
     const Exponent<A> exponent(norm, b);
-    const auto [x, y] = exponent.rounded();
-    special = ~((abs(x) < (RARE ? INFINITY : 640)) & (abs(y) < Quarter<double>::LIMIT));
+    special = ~((abs(main_part(exponent.x)) < (RARE ? INFINITY : 640)) &
+                (abs(main_part(exponent.y)) < Quarter<double>::LIMIT));
     const auto c = circle<A>(exponent.angle());
-    const auto [e, k] = size(variant, exponent.x);
+    const auto e = size(variant, exponent.x);
     special = special | norm.special();
-    const md unknown = special;
-    const vz r = c.turn(c.times(e, e, k, special));
-    if constexpr (RARE) return select(unknown, vz{NAN, NAN}, r);  // infinite results count as known
-    return r;
+    const vz r = c.turn(product(c.cosine, e), product(c.sine, e));
+    if constexpr (!RARE) return r;
+    // Infinite results count as known.
+    return checked(variant, select(special, vz{NAN, NAN}, r), special);
 };
 
 // 0^b for finite b. Where a wave has died away, whole groups of elements are 0.
