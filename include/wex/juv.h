@@ -15,8 +15,8 @@
 
    For complex results this holds for the real and the imaginary part each, with two exceptions: powers err by a few
    units of their modulus, more near the ends of the range, and so does arithmetic of the fastest kind. Its quotients
-   a / b in double precision need |b| between 1e-154 and 1e154 and a product |a b| below 1e308: beyond, they are zero,
-   infinite or not a number. Single precision has no such limits.
+   a / b in double precision need |b| between 1e-154 and 1e154 and |a b| between 1e-308 and 1e308: beyond, they may be
+   zero, infinite or not a number. Single precision has no such limits.
 
    The result array may be an argument array, but not of Pack and Unpack functions; other overlaps are not allowed. A
    count of 0 or less does nothing.
