@@ -16,8 +16,8 @@
    For complex results this holds for the real and the imaginary part each, with two exceptions: powers err by a few
    units of their modulus, and so does arithmetic of the fastest kind, by more near the ends of the range. In double
    precision, the error of a power a^b grows with |b ln a| from 1,000 on: to 25 units at 10^4 and 2,600 at 10^6.
-   Quotients a / b of the fastest kind need |b| between 1e-154 and 1e154 there, and a product |a b| below 1e308: beyond,
-   they are zero, infinite or not a number.
+   Quotients a / b of the fastest kind need |b| between 1e-154 and 1e154 there, and |a b| between 1e-308 and 1e308:
+   beyond, they may be zero, infinite or not a number.
 
    The result array may be an argument array, but not of Pack and Unpack functions; other overlaps are not allowed. A
    count of 0 or less does nothing.

@@ -2,7 +2,6 @@
 // in plain doubles, double precision in these. They err by some 2^-59, also where a sum cancels half of its digits.
 #pragma once
 #include "juv/math/two_part.hpp"
-#include "juv/roots/inverse_root.hpp"
 
 namespace juv {
 
@@ -32,20 +31,6 @@ inline vd divide(vd a, vd b) { return a * (1 / b); }
 inline vd divide(Exact a, Exact b) {
     const vd inverse = 1 / b.hi, q = a.hi * inverse;
     return copysign(fma(fnma(q, b.hi, a.hi) + fnma(q, b.lo, a.lo), inverse, q), a.hi);
-}
-
-// The root of x > 0, and its inverse within 2^-30.
-template <class F> struct Root {
-    F root;
-    vd inverse;
-};
-inline Root<vd> root_of(vd x) {
-    const vd inverse = approximate_inverse_root<6>(x);
-    return {x * inverse, inverse};
-}
-inline Root<Exact> root_of(Exact x) {
-    const auto [root, inverse] = root_of(x.hi);
-    return {fast_two_sum(root, (fnma(root, root, x.hi) + x.lo) * (inverse * 0.5)), inverse};
 }
 
 // Sum and product of plain numbers as an F, which is vd or Exact.

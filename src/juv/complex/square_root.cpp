@@ -15,7 +15,7 @@ constexpr auto root = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& spec
         const vd size = sqrt(norm.sum.hi), rest = fnma(size, size, norm.sum.hi) + norm.low();
         const Exact s = two_sum(size, x);
         const vd half = s.hi * 0.5, root = sqrt(half);
-        const vd twice = max(root + root, vd(0x1p-500));  // of 0 / 0 a flag would stay
+        const vd twice = max(root + root, vd(0x1p-500));  // 0 / 0 would raise a flag
         const vd q = y / twice, inverse = guess_inverse(twice);
         const vd low = fma(fma(rest, guess_inverse<1>(size), s.lo), vd(0.5), fnma(root, root, half)) * inverse;
         longer = root + low;

@@ -34,30 +34,23 @@ constexpr auto single = [](vc a, vc b, auto&... special) {
 struct ExactComplex {
     TwoPart<vd> re, im;
 };
-
-// The lanes of products that are zero since a or b is, or without an imaginary part since a and b are.
-struct Nothing {
-    md all, im;
-    Nothing(vz a, vz b) : all(is_zero(a.re, a.im) | is_zero(b.re, b.im)), im(all | is_zero(a.im, b.im)) {}
-
-  private:
-    static md is_zero(vd x, vd y) { return ((bits(x) | bits(y)) & vl(INT64_MAX)) == vl(0); }
-};
-// Lanes of sums that leave the range from low to high. A zero that must be one does not.
-inline md extremes(const ExactComplex& sums, const Nothing& nothing, double low, double high) {
-    return outside(abs(sums.re.hi) + select(nothing.all, vd(1), vd(0)), low, high) |
-           outside(abs(sums.im.hi) + select(nothing.im, vd(1), vd(0)), low, high);
+// Real numbers have an imaginary sum of 0, and no doubts about it.
+md has_extreme(const ExactComplex& sums, auto is_extreme, vz a, vz b) {
+    const md is_complex = ((bits(a.im) | bits(b.im)) & vl(INT64_MAX)) > vl(0);
+    return is_extreme(abs(sums.re.hi)) | (is_extreme(abs(sums.im.hi)) & is_complex);
 }
 
 constexpr auto exact_product = [](vz a, vz b, md& doubtful) {
     const ExactComplex r{sum_of_products(a.re, b.re, -a.im, b.im), sum_of_products(a.im, b.re, a.re, b.im)};
-    doubtful = extremes(r, Nothing(a, b), 0x1p-960, 0x1p1020);
+    doubtful = has_extreme(
+        r, [](vd size) { return outside(size, 0x1p-960, 0x1p1020); }, a, b);
     return r;
 };
 constexpr auto exact_quotient = [](vz a, vz b, md& doubtful) {
     const TwoPart<vd> norm = sum_of_products(b.re, b.re, b.im, b.im);
     const ExactComplex r{sum_of_products(a.re, b.re, a.im, b.im), sum_of_products(a.im, b.re, -a.re, b.im)};
-    doubtful = extremes(r, Nothing(a, b), 0x1p-860, 0x1p500) | outside(norm.hi, 0x1p-500, 0x1p100);
+    auto is_extreme = [](vd size) { return outside(size, 0x1p-700, 0x1p260); };  // no quotient of others is
+    doubtful = is_extreme(norm.hi) | has_extreme(r, is_extreme, a, b);
     const vd inverse = 1.0 / norm.hi;
     auto over_norm = [&](TwoPart<vd> x) {
         const vd quotient = x.hi * inverse, remainder = fnma(quotient, norm.hi, x.hi) + fnma(quotient, norm.lo, x.lo);
@@ -91,8 +84,8 @@ constexpr auto of_any_size = [](vz a, vz b, md& special) {
     return result;
 };
 
-// Missing values: the first part that is not a number is the result, in the order that single numbers have. Infinities
-// beside it are left to them.
+// Missing values: the first part that is not a number is the result, in the same order as for single numbers, to which
+// those beside an infinity are left.
 template <auto f, bool DIVIDES>
 constexpr auto or_missing = [](auto a, auto b, auto& special) {
     using V = decltype(a.re);
