@@ -62,7 +62,7 @@ TEST(ComplexFunctions, AccuracyOfInverseFunctionsOfTinyParts) {
     using F = accuracy::ComplexUnary<double>;
     auto check = [&](const char* name, std::vector<F*> entries, auto reference) {
         check_complex<double, F>(name, entries, reference, {{ANY, TINY}, {TINY, ANY}, {TINY, TINY}});
-        check_complex<double, F, 200>(name, entries, reference, {{NEAR_1, TINY}, {NEAR_MINUS_1, TINY}, {TINY, NEAR_1}});
+        check_complex<double, F, 100>(name, entries, reference, {{NEAR_1, TINY}, {NEAR_MINUS_1, TINY}, {TINY, NEAR_1}});
     };
     check("zAsin", Z_ENTRIES(Asin), mpc_asin);
     check("zAcos", Z_ENTRIES(Acos), mpc_acos);

@@ -38,7 +38,7 @@ inline vd angle(Exact y, Exact x) {
 inline vd leading(vd x) { return x; }
 inline vd leading(Exact x) { return x.hi; }
 
-// The root of x whose leading part is known, with 1 / (2 root) as it may be.
+// The root of x from that of its leading part. It takes 1 / (2 root) within a few percent.
 inline vd complete_root(vd, vd root, vd) { return root; }
 inline Exact complete_root(Exact x, vd root, vd half_inverse) {
     return fast_two_sum(root, (fnma(root, root, x.hi) + x.lo) * half_inverse);
@@ -52,15 +52,15 @@ template <class F> struct ComplexRoot {
         const F square = x * x + multiply<F>(y, y);
         const vd size = sqrt(leading(square));
         const F half = (complete_root(square, size, guess_inverse<1>(size)) + x) * 0.5;
-        const vd root = sqrt(leading(half)), inverse = 1 / max(root, vd(0x1p-500));  // the root of 0 has two zeros
+        const vd root = sqrt(leading(half)), inverse = 1 / max(root, vd(0x1p-500));  // finite for 0 too
         longer = complete_root(half, root, inverse * 0.5);
         shorter = quotient(multiply<F>(y, 0.5), longer, inverse);
     }
 };
 
-// Parts below 2^-450, whose products leave the range, are raised by a power of 4 to some 2^-160. There their squares
-// still vanish beside all that they are added to, so they enter results as before: as a factor, as its root at a branch
-// point, or not at all. The result gets its share of the power back.
+// The formulas below multiply four parts at a time. Parts below 2^-450, too small for that, are raised by a power of 4
+// to some 2^-160. There their squares still vanish beside all that they are added to, so they enter results as before:
+// as a factor, as its root at a branch point, or not at all. The result gets its share of the power back.
 struct Raised {
     vd part, power;  // the number is part * 4^power
 
@@ -108,7 +108,8 @@ constexpr auto inverse_hyperbolic_cosine = [](auto variant, vz z, md& special) {
     return vz{abs(w.im), copysign(w.re, z.im)};
 };
 
-// artanh z = ln(1 + 4x / d) / 4 + i arctan(2y / (2 (1 - x) - d)) / 2 for x >= 0, d = |1 - z|^2
+// artanh z = ln(1 + 4x / d) / 4 + i arctan(2y / (1 - |z|^2)) / 2 for x >= 0, with d = |1 - z|^2. The same d gives
+// 1 - |z|^2 = 2 (1 - x) - d.
 template <Accuracy A> vz ordinary_artanh(vz z, md& special) {
     using F = Factor<A>;
     const vd x = abs(z.re), y = abs(z.im);
@@ -123,14 +124,13 @@ constexpr auto inverse_hyperbolic_tangent = []<Accuracy A, bool RARE>(Variant<A,
     if constexpr (!RARE) return ordinary_artanh<A>(z, special);
     const Raised x(z.re), y(z.im);
     const vz r = ordinary_artanh<A>({x.part, y.part}, special);
-    const vd size = abs(z.re);
-    // At the branch points the real part is infinite, or ln(2 / |y|) / 2.
-    const md point = size == 1, pole = point & (z.im == 0);
-    special = md(special & ~pole);
-    const vd there =
-        select(pole, vd(std::numeric_limits<double>::infinity()), fnma(y.power, vd(std::numbers::ln2), abs(r.re)));
-    return vz{select(point, copysign(there, z.re), x.lower(r.re)),
-              select(pole, z.im, select(point, r.im, y.lower(r.im, size, 1)))};
+    const vz elsewhere{x.lower(r.re), y.lower(r.im, abs(z.re), 1)};
+    // At the branch points the real part is ln(2 / |y|) / 2, which is infinite at the poles.
+    const md point = abs(z.re) == 1, pole = point & (z.im == 0);
+    special = special & ~pole;
+    const vd finite = fnma(y.power, vd(std::numbers::ln2), abs(r.re));
+    const vd re = copysign(select(pole, vd(std::numeric_limits<double>::infinity()), finite), z.re);
+    return select(point, {re, select(pole, z.im, r.im)}, elsewhere);
 };
 
 }  // namespace

@@ -23,21 +23,20 @@ constexpr auto of_iz_by_i = [](auto variant, vz z, md& special) {
     return vz{r.im, -r.re};
 };
 
-// The second formula of a kernel, which leaves missing data alone: an element without a number in either part is its
-// own result. Where only such elements are rare, their vector needs no more than that. The first formula tells: of one
-// whose marks depend on arguments alone, the compiler keeps just the comparisons.
+// The second formula of a kernel, for all but missing data: an element whose parts are both NaNs is its own result. A
+// vector in which nothing else is rare needs no more than that. The first formula's marks tell; where they depend on
+// the argument alone, they are all that the compiler keeps of it here.
 template <auto first, auto second>
 constexpr auto beside_missing = []<class Z>(Z z, typename Z::mask& special) {
-    using M = typename Z::mask;
-    const M missing = isnan(z.re) & isnan(z.im);
-    const Z itself = z + z;  // a quiet NaN for a signalling one
+    const typename Z::mask missing = isnan(z.re) & isnan(z.im);
+    const Z itself = z + z;  // quiet, with its signs
     if (missing) {
         first(z, special);
-        special = M(special & ~missing);
+        special = special & ~missing;
         if (!special) return itself;
     }
     const Z r = second(z, special);
-    special = M(special & ~missing);
+    special = special & ~missing;
     return select(missing, itself, r);
 };
 
