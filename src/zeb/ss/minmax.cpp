@@ -12,27 +12,22 @@ using u64 = std::uint64_t;
 // Extremes of numbers that lie side by side, each for itself. A not-a-number never takes a place, nor loses one.
 template <class T> struct Extremes {
     static constexpr i64 WIDTH = 1024 / sizeof(T);
-    alignas(64) T least[WIDTH] = {}, greatest[WIDTH] = {};
+    T least[WIDTH] = {}, greatest[WIDTH] = {};
 
     void take(i64 i, T low, T high) {
         least[i] = low < least[i] ? low : least[i];
         greatest[i] = high > greatest[i] ? high : greatest[i];
     }
-    // Four rows at a time, as it takes longer to get at the extremes so far than at a row.
+    // Two rows at a time, as it takes longer to get at the extremes so far than at a row. Four lie too far apart to
+    // come from memory as fast.
     void take_rows(const T* x, i64 rows, i64 next, i64 width) {
-        for (; rows >= 4; rows -= 4, x += 4 * next) {
+        for (; rows >= 2; rows -= 2, x += 2 * next) {
             for (i64 i = 0; i < width; ++i) {
-                T low = least[i], high = greatest[i];
-                for (int row = 0; row < 4; ++row) {
-                    const T value = x[row * next + i];
-                    low = value < low ? value : low;
-                    high = value > high ? value : high;
-                }
-                least[i] = low, greatest[i] = high;
+                take(i, x[i], x[i]);
+                take(i, x[next + i], x[next + i]);
             }
         }
-        for (; rows > 0; --rows, x += next)
-            for (i64 i = 0; i < width; ++i) take(i, x[i], x[i]);
+        for (i64 i = 0; rows > 0 && i < width; ++i) take(i, x[i], x[i]);
     }
     void take_all(const Observations<T>& x) {
         // Observations without a gap: many at once, as if they were of more variables.

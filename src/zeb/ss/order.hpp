@@ -1,6 +1,7 @@
 // Order statistics of observations, for all methods that need them.
 #pragma once
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 
 #include "common/threads.hpp"
