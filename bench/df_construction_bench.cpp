@@ -41,10 +41,11 @@ BENCHMARK_CAPTURE(construct, natural, wex_df_kernel_dDFNaturalCubicSpline1D, 4, 
 BENCHMARK_CAPTURE(construct, natural / 8 functions, wex_df_kernel_dDFNaturalCubicSpline1D, 4, 2, 8);
 BENCHMARK_CAPTURE(construct, natural / 100000 sites, wex_df_kernel_dDFNaturalCubicSpline1D, 4, 2, 1, 100000);
 
-// Many functions, whose values are stored one function after the other or site by site.
-#define BOTH_ORDERS(NAME, ...)                                                   \
-    BENCHMARK_CAPTURE(construct, NAME / 1000 functions, __VA_ARGS__, 1000, 500); \
-    BENCHMARK_CAPTURE(construct, NAME / 1000 functions by site, __VA_ARGS__, 1000, 500, DF_VALUES_BY_SITE)
+// Many functions, whose values are stored one function after the other or site by site: at a distance that caches like
+// least.
+#define BOTH_ORDERS(NAME, ...)                                                    \
+    BENCHMARK_CAPTURE(construct, NAME / 1024 functions, __VA_ARGS__, 1024, 1000); \
+    BENCHMARK_CAPTURE(construct, NAME / 1024 functions by site, __VA_ARGS__, 1024, 1000, DF_VALUES_BY_SITE)
 BOTH_ORDERS(linear, wex_df_kernel_dDFLinearSpline1D, 2, 2);
 BOTH_ORDERS(quadratic, wex_df_kernel_dDFQuadraticSpline1D, 3, 128);
 BOTH_ORDERS(akima, wex_df_kernel_dDFAkimaCubicSpline1D, 4, 2);

@@ -22,7 +22,7 @@ template <class T> DFStatus linear(const DFTask* task, std::int64_t method, cons
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
 
-    constexpr std::int64_t CELLS = 512, FUNCTIONS = 8, WORTH_THREADS = 9;  // of an item; items
+    constexpr std::int64_t CELLS = 1024, FUNCTIONS = 8, WORTH_THREADS = 5;  // of an item; items
     const Partition<T> x(*task);
     const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS, groups = (task->ny + FUNCTIONS - 1) / FUNCTIONS;
     const std::int64_t items = chunks * groups,
