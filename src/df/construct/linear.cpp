@@ -8,10 +8,15 @@ namespace {
 
 // `count` cells from number `first` on.
 template <class T> void linear_cells(Partition<T> x, std::int64_t first, std::int64_t count, const T* y, T* c) {
-    for (std::int64_t i = 0; i < count; ++i) {
+    const auto write = [=](std::int64_t i) {
         c[2 * i] = y[i];
         c[2 * i + 1] = (y[i + 1] - y[i]) / x.width(first + i);
-    }
+    };
+    // The loop that becomes vectors begins with a line of the cache: vectors across two reach the memory later.
+    constexpr std::uintptr_t LINE = 64, CELL = 2 * sizeof(T);
+    std::int64_t i = 0;
+    for (; i < count && reinterpret_cast<std::uintptr_t>(c + 2 * i) % LINE >= CELL; ++i) write(i);
+    for (; i < count; ++i) write(i);
 }
 
 template <class T> DFStatus linear(const DFTask* task, std::int64_t method, const ThreadServices* services) {
