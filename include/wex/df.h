@@ -9,9 +9,9 @@
    Names with a d before the operation work in double precision, those with an s in single precision. Every function
    returns 0 or a negative DFStatus; whether a task's data are floats or doubles is the caller's to know. The sites must
    ascend, without equal ones: nothing checks that. A natural spline has not-a-numbers for slopes where a site is there
-   twice, and wrong ones where sites don't ascend. The outermost pieces of a spline go on beyond its ends, for values
-   and integrals. The spline on the cell from site i to site i + 1 is c[0] + c[1] t + c[2] t^2 + ..., t being the
-   distance from site i. */
+   twice, ends with DF_SOLVER_FAILED where it is there three times, and has wrong slopes where sites don't ascend. The
+   outermost pieces of a spline go on beyond its ends, for values and integrals. The spline on the cell from site i to
+   site i + 1 is c[0] + c[1] t + c[2] t^2 + ..., t being the distance from site i. */
 #ifndef WEX_DF_H
 #define WEX_DF_H
 #include <stdint.h>
