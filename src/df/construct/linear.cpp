@@ -1,5 +1,4 @@
 // Linear splines: on each cell the value at its left site and the slope to the next one.
-#include "common/threads.hpp"
 #include "df/construct/construction.hpp"
 #include "df/construct/value_rows.hpp"
 
@@ -27,19 +26,10 @@ template <class T> DFStatus linear(const DFTask* task, std::int64_t method, cons
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
 
-    constexpr std::int64_t CELLS = 1024, FUNCTIONS = 8, WORTH_THREADS = 5;  // of an item; items
+    constexpr std::int64_t WORTH_THREADS = 4096;
     const Partition<T> x(*task);
-    const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS, groups = (task->ny + FUNCTIONS - 1) / FUNCTIONS;
-    const std::int64_t items = chunks * groups,
-                       threads = items < WORTH_THREADS ? 1 : wex::thread_count(services, items);
-    wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
-        const std::int64_t first_cell = item % chunks * CELLS, first_function = item / chunks * FUNCTIONS;
-        const std::int64_t last_cell = std::min(first_cell + CELLS, x.cells());
-        const std::int64_t last_function = std::min(first_function + FUNCTIONS, task->ny);
-        for_each_block<T>(*task, first_function, last_function, first_cell, last_cell,
-                          [&](std::int64_t f, std::int64_t cell, int cells, const T* y) {
-                              linear_cells(x, cell, cells, y, coefficients<T>(*task, f) + 2 * cell);
-                          });
+    for_each_block<T>(*task, services, WORTH_THREADS, [&](std::int64_t f, std::int64_t cell, int count, const T* y) {
+        linear_cells(x, cell, count, y, coefficients<T>(*task, f) + 2 * cell);
     });
     return DF_OK;
 }

@@ -1,8 +1,6 @@
 // Local cubic splines: the slope at a site follows from the cells around it. The kinds differ in one rule.
 #include <cmath>
 
-#include "common/scratch.hpp"
-#include "common/threads.hpp"
 #include "df/construct/cubic_cells.hpp"
 #include "df/construct/value_rows.hpp"
 
@@ -47,13 +45,13 @@ struct Hermite {
     template <class T> static T slope(const Around<T>& a) { return a.given; }
 };
 
-// One function of the task with the slopes at its two ends.
+// One function of the task.
 template <class Kind, class T> class LocalCubic {
     const Partition<T>& x;
     const Values<T> y;
     const T* given;  // at the inner sites
+    const Ends<T>& ends;
     T* coefficients;
-    T left_end, right_end;
 
     T chord(std::int64_t cell) const { return (y[cell + 1] - y[cell]) * x.inverse_width(cell); }
     // Beyond the ends the chords go on as they went.
@@ -67,11 +65,21 @@ template <class Kind, class T> class LocalCubic {
                                      x.width(site - 1), x.width(site), given ? given[site - 1] : T(0)});
     }
     // The last cells lie before the first ones; Bessel's rule serves Hyman splines too, unlimited.
-    T seam_slope(T value) const {
+    T seam_slope() const {
         using Rule = std::conditional_t<std::is_same_v<Kind, Hyman>, Bessel, Kind>;
         const std::int64_t last = x.cells() - 1;
         return Rule::slope(
-            Around<T>{chord(last - 1), chord(last), chord(0), chord(1), x.width(last), x.width(0), value});
+            Around<T>{chord(last - 1), chord(last), chord(0), chord(1), x.width(last), x.width(0), ends.left.value});
+    }
+    T left_slope() const {
+        if (ends.periodic()) return seam_slope();
+        return end_slope(ends.left, {x.width(0), x.width(1), chord(0), chord(1), inner_slope(1), T(-1)});
+    }
+    T right_slope() const {
+        if (ends.periodic()) return seam_slope();
+        const std::int64_t last = x.cells() - 1;
+        return end_slope(ends.right,
+                         {x.width(last), x.width(last - 1), chord(last), chord(last - 1), inner_slope(last), T(1)});
     }
 
   public:
@@ -79,16 +87,8 @@ template <class Kind, class T> class LocalCubic {
         : x(x),
           y(task, function),
           given(std::is_same_v<Kind, Hermite> ? static_cast<const T*>(task.ic) : nullptr),
-          coefficients(df::coefficients<T>(task, function)) {
-        const std::int64_t last = x.cells() - 1;
-        if (ends.periodic()) {
-            left_end = right_end = seam_slope(ends.left.value);
-        } else {
-            left_end = end_slope(ends.left, {x.width(0), x.width(1), chord(0), chord(1), inner_slope(1), T(-1)});
-            right_end = end_slope(
-                ends.right, {x.width(last), x.width(last - 1), chord(last), chord(last - 1), inner_slope(last), T(1)});
-        }
-    }
+          ends(ends),
+          coefficients(df::coefficients<T>(task, function)) {}
 
     // Computes `count` cells from `first` on, at most a block; `values` begin with that at their left. Entry k of the
     // arrays belongs to cell first - 2 + k, or to the site at its left.
@@ -111,42 +111,12 @@ template <class Kind, class T> class LocalCubic {
             slope[k] = Kind::slope(Around<T>{chord[k - 2], chord[k - 1], chord[k], chord[k + 1], width[k - 1], width[k],
                                              std::is_same_v<Kind, Hermite> ? given_here[k] : T(0)});
         }
-        if (at_left_end) slope[2] = left_end;
-        if (at_right_end) slope[count + 2] = right_end;
+        if (at_left_end) slope[2] = left_slope();
+        if (at_right_end) slope[count + 2] = right_slope();
 
         store_cells(count, values, slope + 2, inverse + 2, coefficients + 4 * first);
     }
 };
-
-// The cells from `first` up to the one before `last` of some functions: of a single one, or of several scattered ones.
-template <std::int64_t FUNCTIONS, class Kind, class T>
-[[gnu::flatten]] void build(const DFTask& task, const Partition<T>& x, const Ends<T>& ends, std::int64_t function,
-                            std::int64_t first, std::int64_t last) {
-    if constexpr (FUNCTIONS == 1) {
-        const LocalCubic<Kind, T> spline(task, x, ends, function);
-        const T* const y = Values<T>(task, function).first;
-        for (std::int64_t cell = first; cell < last; cell += BLOCK_CELLS) {
-            spline.compute(cell, int(std::min<std::int64_t>(BLOCK_CELLS, last - cell)), y + cell);
-        }
-    } else {
-        for_each_scattered_block<T>(task, function, std::min(function + FUNCTIONS, task.ny), first, last,
-                                    [&](std::int64_t f, std::int64_t cell, int cells, const T* y) {
-                                        LocalCubic<Kind, T>(task, x, ends, f).compute(cell, cells, y);
-                                    });
-    }
-}
-
-template <std::int64_t FUNCTIONS, class Kind, class T>
-void build_all(const DFTask& task, const Partition<T>& x, const Ends<T>& ends, const ThreadServices* services) {
-    constexpr std::int64_t CELLS = 8 * BLOCK_CELLS / FUNCTIONS, WORTH_THREADS = 512;  // of an item; values
-    const std::int64_t chunks = (x.cells() + CELLS - 1) / CELLS;
-    const std::int64_t items = chunks * ((task.ny + FUNCTIONS - 1) / FUNCTIONS);
-    const std::int64_t threads = task.nx * task.ny < WORTH_THREADS ? 1 : wex::thread_count(services, items);
-    wex::for_each_item(services, items, threads, [&](std::int64_t item, std::int64_t) {
-        const std::int64_t first = item % chunks * CELLS, last = std::min(first + CELLS, x.cells());
-        build<FUNCTIONS, Kind>(task, x, ends, item / chunks * FUNCTIONS, first, last);
-    });
-}
 
 template <class Kind, class T>
 DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices* services,
@@ -157,7 +127,10 @@ DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
     const Partition<T> x(*task);
-    (scattered(*task) ? build_all<ValueRows<T>::FUNCTIONS, Kind, T> : build_all<1, Kind, T>)(*task, x, ends, services);
+    constexpr std::int64_t WORTH_THREADS = 512;
+    for_each_block<T>(*task, services, WORTH_THREADS, [&](std::int64_t f, std::int64_t cell, int count, const T* y) {
+        LocalCubic<Kind, T>(*task, x, ends, f).compute(cell, count, y);
+    });
     return DF_OK;
 }
 
