@@ -2,6 +2,7 @@
 #include <unistd.h>
 #include <wex/juv.h>
 
+#include <cfenv>
 #include <functional>
 #include <limits>
 #include <thread>
@@ -75,6 +76,21 @@ TEST(Parameters, ImpossibleOnesEnd) {
                 }
         }
     alarm(0);
+}
+
+// Formulas are computed for every candidate, also for those that another one is for.
+TEST(Parameters, OrdinaryOnesRaiseNoFlags) {
+    const Stream stream(ZEB_MT19937);
+    std::vector<double> r(700);
+    for (auto [x, y] : {std::pair{2.5, 0.3}, {50., 0.2}, {2.01, 0.005}}) {
+        const auto distributions = all_of(x, y);
+        for (std::size_t i = 0; i < distributions.size(); ++i)
+            for (int n : {1, 5, 700}) {
+                std::feclearexcept(FE_ALL_EXCEPT);
+                distributions[i].draw(stream, n, r.data());
+                EXPECT_EQ(std::fetestexcept(FE_INVALID | FE_DIVBYZERO), 0) << i << ": " << x << " " << y << " " << n;
+            }
+    }
 }
 
 TEST(Parameters, StatusOfImpossibleOnes) {

@@ -81,11 +81,11 @@ template <class T> class SlopingHat {
         const double spread = std::sqrt(top / t.p + 0.25);
         mode = std::trunc(top);
         low = std::trunc(top - 0.5 - spread), high = std::ceil(top - 0.5 + spread);
-        low_end = low + 1 - t.growth(low) / t.excess(low), high_end = high - 1 / t.excess(high + 1);
+        low_end = low >= 1 ? low + 1 - t.growth(low) / t.excess(low) : 0, high_end = high - 1 / t.excess(high + 1);
     }
 
     // Where the law is wide beside its mode, it has no room for the left side.
-    bool fits() const { return low >= 1 && low_end >= 1; }
+    bool fits() const { return low_end >= 1; }
 
     std::int32_t draw(StreamState* stream, std::int32_t n, std::int32_t* r) const;
 };
@@ -123,7 +123,8 @@ template <class T> std::int32_t SlopingHat<T>::draw(StreamState* stream, std::in
     const auto central = [=, begin = T(low + 1), per_area = T(width / flat)](T area, T v) {
         const bool in_flat = area <= flat, falls = area <= to_up;
         const T per_slope = falls ? falling.per_area : rising.per_area, at_0 = falls ? falling.at_0 : rising.at_0;
-        const T h = std::sqrt(at_least(T(0), std::fma(area, per_slope, at_0)));
+        // In the flat part, where it doesn't count, the square may be negative: its root would raise a flag.
+        const T h = std::sqrt(std::abs(std::fma(area, per_slope, at_0)));
         const T x = std::fma(falls ? -falling.width : -rising.width, h, falls ? falling.end : rising.end);
         return Candidate<T>{in_flat ? std::fma(area, per_area, begin) : x,
                             in_flat ? at_least(LEAST<T>, v) : h * (falls ? falling.top : rising.top) * v};
