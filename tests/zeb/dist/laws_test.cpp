@@ -1,4 +1,6 @@
 // Whether numbers follow their law: a chi-square test of each distribution, with a fixed seed. A new one is a row.
+#include <unistd.h>
+
 #include <boost/math/special_functions/beta.hpp>
 #include <boost/math/special_functions/gamma.hpp>
 #include <functional>
@@ -112,6 +114,26 @@ template <class T> void expect_tiny_shapes() {
 TEST(Laws, OfTinyShapes) {
     expect_tiny_shapes<double>();
     expect_tiny_shapes<float>();
+}
+
+// Rounding hides a small shape in the sum with a huge one, and small numbers in their difference from 1. A known share
+// of the results lies below the average.
+template <class T> void expect_below_average(double p, double q, double share) {
+    SCOPED_TRACE(testing::Message() << p << " " << q);
+    std::vector<T> r(N);
+    alarm(20);  // they take milliseconds
+    ASSERT_EQ(BOTH(Beta)(0, Stream(ZEB_MT19937, {7}), N, r.data(), p, q, 0, 1), ZEB_OK);
+    alarm(0);
+    const double average = 1 / (1 + q / p), count = double(std::ranges::count_if(r, [=](T x) { return x < average; }));
+    EXPECT_NEAR(count / N, share, BOUND * std::sqrt(share * (1 - share) / N));
+}
+TEST(Laws, OfHugeShapes) {
+    for (auto [p, q] : {std::pair{0.4, 1e17}, {1.5, 1e30}, {1e10, 1e22}}) {
+        expect_below_average<double>(p, q, boost::math::gamma_p(p, p));
+        expect_below_average<float>(p, q, boost::math::gamma_p(p, p));
+    }
+    expect_below_average<double>(1e11, 2, boost::math::gamma_q(2, 2));
+    expect_below_average<double>(1e17, 1e17, 0.5);
 }
 
 // ---- Whole numbers: probability(k) = P(X = k) for k >= first ----

@@ -158,8 +158,9 @@ TYPED_TEST(Sequences, OfGammaNumbers) {
 
 TYPED_TEST(Sequences, OfBetaNumbers) {
     const auto ln = this->ln;
-    const std::pair<double, double> shapes[] = {{0.5, 0.5}, {0.2, 0.92}, {0.1, 0.95}, {0.8, 0.8}, {0.5, 3}, {3, 0.5},
-                                                {0.5, 2e3}, {2, 3},      {2e3, 3},    {1, 0.4},   {1, 4},   {4, 1}};
+    const std::pair<double, double> shapes[] = {{0.5, 0.5}, {0.2, 0.92}, {0.1, 0.95}, {0.8, 0.8}, {0.5, 3},
+                                                {3, 0.5},   {0.5, 2e3},  {2, 3},      {2e3, 3},   {1e9, 3},
+                                                {3, 2e12},  {1, 0.4},    {1, 4},      {4, 1}};
     for (const auto& [first, second] : shapes) {
         const double p = TypeParam(first), q = TypeParam(second);
         const auto draw = [=](auto s, int n, auto* r) { return BOTH(Beta)(0, s, n, r, p, q, 2, 3); };
@@ -170,10 +171,13 @@ TYPED_TEST(Sequences, OfBetaNumbers) {
             });
         } else if (p > 1 && q > 1) {
             this->expect("Beta above 1", draw, [=](auto u) {
-                const double sum = p + q, b = std::sqrt((sum - 2) / (2 * p * q - sum));
+                using Long = long double;  // for differences of logarithms that are as large as the shapes
+                const Long sum = Long(p) + q, b = std::sqrt((sum - 2) / (2 * Long(p) * q - sum));
                 for (;;) {
-                    const double x = u(), v = b * (ln(x) - ln(1 - x)), z = 2 * ln(x) + ln(u()), e = p * std::exp(v);
-                    if ((p + 1 / b) * v - sum * std::log((q + e) / sum) - z >= std::log(4.)) return 2 + 3 * e / (q + e);
+                    const double x = u(), ln_both = 2 * ln(x) + ln(u());
+                    const Long v = b * (ln(x) - ln(1 - x)), e = p * std::exp(v);
+                    const Long ln_ratio = (p + 1 / b) * v - sum * std::log((q + e) / sum) - std::log(Long(4));
+                    if (ln_ratio >= ln_both) return double(2 + 3 * e / (q + e));
                 }
             });
         } else if (0.8522552176537243 * p * p + q < 0.9562409713408151) {
