@@ -1,6 +1,8 @@
 // The services of the machine that the library uses: memory, locks, messages, the environment and threads. They
 // live in a small library of their own, libwex_core, the only place that knows the platform.
 #pragma once
+#include <pthread.h>
+
 #include <cstddef>
 #include <cstdint>
 
@@ -13,6 +15,11 @@ WEX_SERVICE void wex_serv_deallocate(void* block);
 // A lock in a 32-bit word that starts as 0. Not recursive.
 WEX_SERVICE void wex_serv_lock(std::uint32_t* word);
 WEX_SERVICE void wex_serv_unlock(std::uint32_t* word);
+
+// Has `before` called ahead of every fork, and `after` behind it in both processes. A child process has none of the
+// other threads, and a lock that one of them held would stay locked: so the thread that forks takes it first. Inline,
+// because the system drops the calls when the library that asked for them is unloaded.
+inline void wex_serv_at_fork(void (*before)(), void (*after)()) { pthread_atfork(before, after, after); }
 
 // Prints message `id`, filled with its arguments, on the standard error stream. `channel` is always 1.
 WEX_SERVICE void wex_serv_print(int channel, int id, int argument_count, ...);

@@ -1,6 +1,11 @@
 // Streams and what they carry along.
 #include "zeb/stream.hpp"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <thread>
+
 #include "core/core.h"
 
 namespace {
@@ -138,6 +143,30 @@ TEST(Chunks, FullTableLeavesDataPrivate) {
     EXPECT_EQ(__zebFindGlobRODataTableEntry(&entry, key), ZEB_NO_ENTRY);
     const std::uint64_t first[2] = {1, 0};
     EXPECT_EQ(__zebFindGlobRODataTableEntry(&entry, first), ZEB_NO_ENTRY);
+}
+
+// A child process has none of the other threads, also not the one that was looking for shared data at the fork.
+TEST(Chunks, ShareDataAfterForks) {
+    std::vector<std::jthread> others;
+    for (int i = 0; i < 2; ++i) {
+        others.emplace_back([](std::stop_token stop) {
+            const std::uint64_t key[2] = {1, 2};
+            for (GlobRODataTableEntry* entry; !stop.stop_requested();) __zebFindGlobRODataTableEntry(&entry, key);
+        });
+    }
+    Words seeds(3 + 32, 9);
+    seeds[0] = seeds[1] = 1, seeds[2] = 4;
+    for (int i = 0; i < 100; ++i) {
+        const pid_t child = fork();
+        if (child == 0) {
+            alarm(10);  // it takes microseconds
+            Stream(ZEB_SOBOL, seeds);
+            _exit(HasFailure());
+        }
+        int status;
+        ASSERT_EQ(waitpid(child, &status, 0), child);
+        ASSERT_EQ(status, 0) << i;
+    }
 }
 
 }  // namespace

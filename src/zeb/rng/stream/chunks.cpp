@@ -19,9 +19,13 @@ std::int32_t GlobRODataTableCount = 0;
 std::uint32_t GlobRODataTableLock = 0;
 constexpr std::int32_t MOST_SHARED_BY_CHUNKS = 127;
 
+void lock_table() { wex_serv_lock(&GlobRODataTableLock); }
+void unlock_table() { wex_serv_unlock(&GlobRODataTableLock); }
+[[gnu::constructor]] void survive_forks() { wex_serv_at_fork(lock_table, unlock_table); }
+
 struct TableLock {
-    TableLock() { wex_serv_lock(&GlobRODataTableLock); }
-    ~TableLock() { wex_serv_unlock(&GlobRODataTableLock); }
+    TableLock() { lock_table(); }
+    ~TableLock() { unlock_table(); }
 };
 
 bool has_key(const std::uint64_t key[2]) { return key && (key[0] | key[1]); }

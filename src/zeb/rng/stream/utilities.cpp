@@ -2,6 +2,7 @@
 #include <cpuid.h>
 #include <wex/zeb.h>
 
+#include <atomic>
 #include <bit>
 #include <cfloat>
 #include <cmath>
@@ -26,14 +27,16 @@ constexpr auto LOGS = wex::table<Log, 65>([](int j) {
 constexpr Log LN2 = LOGS[64];
 constexpr double LN_OF_LEAST = -0x1.74385446d71c3p+9;  // of 2^-1074, the least positive number
 
-// Asked once: on a virtual machine the answer takes longer than a thousand random numbers.
+// Asked once: on a virtual machine the answer takes longer than a thousand random numbers. A constant would be made
+// under a lock, which a fork could leave to the child process for ever.
 unsigned processor_features() {
-    static const unsigned features = [] {
-        unsigned a, b, c = 0, d;
+    static std::atomic<unsigned> features = 0;
+    unsigned a, b, c = features, d;
+    if (c == 0) {
         __get_cpuid(1, &a, &b, &c, &d);
-        return c;
-    }();
-    return features;
+        features = c;
+    }
+    return c;
 }
 
 }  // namespace
