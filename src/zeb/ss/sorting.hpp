@@ -72,7 +72,7 @@ inline std::int64_t room_to_sort(std::int64_t n) { return n + n / SAMPLED + 1; }
 template <class Values> class Ranks {
     using i64 = std::int64_t;
     using T = std::invoke_result_t<Values, i64>;
-    static constexpr i64 MANY = 3, FEW_VALUES = 1000, BLOCK = 32;
+    static constexpr i64 BLOCK = 32;
 
     const Values values;
     const i64 n;
@@ -80,9 +80,12 @@ template <class Values> class Ranks {
     i64* const sample = room + n + 1;
     i64 samples;  // 0: all keys are in `room`, sorted
 
+    // Measured: one of 512 numbers is found as soon as all are sorted, two of 4,096, three of 32,768.
+    static bool worth_searching(i64 n, i64 wanted) { return wanted < 16 && n >> 3 * wanted >= 64; }
+
   public:
     Ranks(const Values& values, i64 n, i64 wanted, i64* room)
-        : values(values), n(n), room(room), samples(wanted > MANY || n < FEW_VALUES ? 0 : n / SAMPLED) {
+        : values(values), n(n), room(room), samples(worth_searching(n, wanted) ? n / SAMPLED : 0) {
         if (!samples) {
             sort_all();
             return;

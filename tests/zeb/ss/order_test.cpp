@@ -60,7 +60,8 @@ std::vector<Doubles> hard_data(std::size_t n, std::size_t p) {
 TYPED_TEST(OrderStatistics, QuantilesByDefinition) {
     using T = TypeParam;
     const Doubles orders = {0.5, 0.1, 1, 0, 0.999, 0.3};
-    const struct { std::size_t n, p; } sizes[] = {{1, 1}, {2, 3}, {7, 2}, {999, 1}, {1000, 35}, {40'001, 3}};
+    // From 512 observations on one quantile is searched for, from 32,768 on three.
+    const struct { std::size_t n, p; } sizes[] = {{1, 1}, {2, 3}, {511, 1}, {512, 35}, {32'767, 1}, {32'768, 3}};
     for (const auto& [n, p] : sizes) {
         for (const Doubles& values : hard_data(n, p)) {
             for (std::size_t count : {1, 3, 6}) {
