@@ -200,7 +200,7 @@ TYPED_TEST(OrderStatistics, SortsOfEverySize) {
 TYPED_TEST(OrderStatistics, EveryBitPatternHasItsPlace) {
     using T = TypeParam;
     const Doubles sorted = {-NOT_A_NUMBER, -INF, -2, -1e-40, -0.0, 0.0, 1e-40, 1, INF, NOT_A_NUMBER};
-    for (std::size_t times : {1, 5, 30}) {
+    for (std::size_t times : {1, 5, 60}) {
         std::vector<T> expected;
         for (double value : sorted) expected.insert(expected.end(), times, T(value));
         std::vector<T> shuffled = expected, strided(3 * expected.size(), 17);
