@@ -66,6 +66,34 @@ template <class Use> auto plain(const Use& use) {
 }
 const auto select_middle = [](double* begin, double* end) { std::nth_element(begin, begin + (end - begin) / 2, end); };
 const auto sort = [](double* begin, double* end) { std::sort(begin, end); };
+
+// The median of each window of so many numbers in a series. Items are windows.
+constexpr std::int64_t WINDOW = 50;
+const std::vector<Shape> SERIES = {{"series of 100000", 100'000, 1, ZEB_SS_BY_VARIABLE}};
+auto rolling_median(Sample& s) {
+    s.integers(ZEB_SS_FIELD_N, {WINDOW});
+    return [&s, median = quantiles(ZEB_SS_QUANTILES, 1)(s)] {
+        int status = 0;
+        for (std::int64_t i = 0; i + WINDOW <= s.n; ++i) {
+            __zebdSSEditTask(s.task, ZEB_SS_FIELD_X, &s.x[i]);
+            status |= median();
+        }
+        return status;
+    };
+}
+auto plain_rolling_median(Sample& s) {
+    return [&s] {
+        double window[WINDOW], sum = 0;
+        for (std::int64_t i = 0; i + WINDOW <= s.n; ++i) {
+            std::copy_n(&s.x[i], WINDOW, window);
+            select_middle(window, window + WINDOW);
+            sum += window[WINDOW / 2];
+        }
+        benchmark::DoNotOptimize(sum);
+        return 0;
+    };
+}
+
 const auto mean_deviation = [](double* begin, double* end) {
     const double mean = std::accumulate(begin, end, 0.0) / double(end - begin);
     *begin = std::accumulate(begin, end, 0.0, [=](double sum, double x) { return sum + std::abs(x - mean); });
@@ -78,6 +106,8 @@ const auto find_extremes = [](double* begin, double* end) {
 
 const bool MEASURED =
     measure("Median", quantiles(ZEB_SS_QUANTILES, 1)) && measure("Median, std::nth_element", plain(select_middle)) &&
+    measure("Rolling median of 50", rolling_median, SERIES) &&
+    measure("Rolling median of 50, std::nth_element", plain_rolling_median, SERIES) &&
     measure("Quartiles", quantiles(ZEB_SS_QUANTILES, 3)) && measure("Percentiles", quantiles(ZEB_SS_QUANTILES, 99)) &&
     measure("Order statistics", quantiles(ZEB_SS_ORDER_STATS, 0)) &&
     measure("Order statistics, std::sort", plain(sort)) && measure("Weighted median", weighted_median) &&

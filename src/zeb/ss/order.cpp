@@ -37,7 +37,7 @@ template <class T> T weighted_quantile(const T* values, const Weights<T>& weight
     sort_keys(room, count);
     const i64 last = count - 1;
     const auto value = [&](i64 k) { return number<T>(room[k].key()); };
-    const auto weight = [&](i64 k) { return weights[i64(room[k].tag())]; };
+    const auto weight = [&](i64 k) { return weights[i64(room[k].tag)]; };
     const auto part_of = [&](i64 sum) { return i64(order * static_cast<long double>(sum)); };
 
     // Orders and weights are rounded numbers: 0.1 + 0.2 is meant to reach 0.3. The sum up to k may be so much off, if

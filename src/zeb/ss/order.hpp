@@ -46,7 +46,7 @@ int for_each_variable(const Observations<T>& x, const std::int64_t* listed, std:
               groups = (count + together - 1) / together;
     const i64 room = (size + (apart ? together * x.n : 0) + 15) / 16 * 16;  // whole cache lines
     const i64 threads = std::clamp<i64>(MOST_KEYS / room, 1, std::min(workers, std::max<i64>(groups, 1)));
-    const wex::Scratch<i64> rooms(threads, room);
+    const wex::Scratch<i64, 4096> rooms(threads, room);  // windows of some hundred numbers need no allocation
     if (!rooms) return ZEB_SS_NO_MEMORY;
 
     wex::for_each_item(services, groups, threads, [&](i64 group, i64 worker) {

@@ -18,7 +18,7 @@ using u64 = std::uint64_t;
 
 // How many keys make a level full after n observations; it never has twice as many.
 i64 full_level(double accuracy, i64 n) {
-    constexpr double FEWEST = 512;  // shorter ones take longer to sort
+    constexpr double FEWEST = 512;  // shorter ones would be less exact for little time
     const double doublings = std::ceil(std::log2(std::max(accuracy * double(n), 4.0)));
     return 2 * i64(std::clamp(std::ceil(doublings / accuracy / 2), FEWEST / 2, 0x1p60)) + 2;
 }
@@ -95,11 +95,11 @@ class Summaries {
             for (i64 i = 0; i < now.keys[l]; ++i) *end++ = Tagged(level(item, l)[i], u64(1) << l);
         sort_keys(sorted, end - sorted);
         // Each tag becomes the rank up to which its key stands for the observations.
-        for (Tagged* k = sorted + 1; k < end; ++k) k->lo += k[-1].lo;
+        for (Tagged* k = sorted + 1; k < end; ++k) k->tag += k[-1].tag;
         for (i64 i = 0; i < count; ++i) {
             const u64 rank = u64(std::max<i64>(Place(orders[i], now.seen).rank, 1));
             result[i] =
-                number<T>(std::lower_bound(sorted, end, rank, [](Tagged k, u64 r) { return k.tag() < r; })->key());
+                number<T>(std::lower_bound(sorted, end, rank, [](Tagged k, u64 r) { return k.tag < r; })->key());
         }
     }
 };
