@@ -273,6 +273,19 @@ TYPED_TEST(Robust, MahalanobisDistances) {
     }
 }
 
+// Without rounds the estimate is that of the first subset: all whose square of the distance from the bulk, here 0, is
+// less than 5.95 times the median of these squares. Two of them are in the middle, 0.04 and 1.
+TYPED_TEST(Robust, FirstSubsetOfFewObservations) {
+    Dataset<TypeParam> data(1, {0.1, -0.1, 0.2, -0.2, 1, -1, 1.6, -1.6});
+    data.integers(ZEB_SS_FIELD_ROBUST_PARAM_COUNT, {4});
+    data.numbers(ZEB_SS_FIELD_ROBUST_PARAMS, {0.5, 0.001, 0.001, 0});
+    data.result(ZEB_SS_FIELD_ROBUST_MEAN, 1);
+    const auto& variance = data.result(ZEB_SS_FIELD_ROBUST_COV, 1);
+    data.integers(ZEB_SS_FIELD_ROBUST_COV_STORAGE, {ZEB_SS_FULL});
+    ASSERT_EQ(RobustCovariance<TypeParam>(data, 0, ZEB_SS_ROBUST_COV, nullptr), 0);
+    EXPECT_NEAR(variance[0], (0.01 + 0.04 + 1 + 2.56) / 4, 1e-6);
+}
+
 // Without a start subset, when most observations are the same, there is no estimate.
 TYPED_TEST(Robust, MostlyEqualObservations) {
     std::vector<double> x(40, 3);
