@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "zeb/ss/covariance.hpp"
+#include "zeb/ss/in_doubles.hpp"
 #include "zeb/ss/order.hpp"
 #include "zeb/ss/sums.hpp"
 
@@ -18,9 +19,12 @@ template <class T> struct Parameters {
     T alpha = T(0.05),
       epsilon = T(0.005);  // part of ordinary observations beyond the limit; change of size that counts
 
+    // All that there are, or none.
+    static i64 count(const ZebSSTask& task) { return task.integer(OUTLIER_PARAM_COUNT) == 3 ? 3 : 0; }
+
     explicit Parameters(const ZebSSTask& task) {
         const T* const given = task.array<T>(OUTLIER_PARAMS);
-        if (!given || task.integer(OUTLIER_PARAM_COUNT) != 3) return;
+        if (!given || count(task) == 0) return;
         from_median = !(given[0] >= 1 && given[0] < 2);
         if (!(given[1] < 0 || given[1] > 1)) alpha = given[1];
         if (!(given[2] <= 0)) epsilon = given[2];
@@ -69,7 +73,8 @@ template <class T> class OutlierDetection {
     T weight(i64 i) const { return x.weights ? x.weights[i] : 1; }
 
     int find_distances() {
-        if (const int status = whiten(p, covariance)) return status;
+        i64 dimensions;
+        if (const int status = whiten(p, covariance, dimensions)) return status;
         const MatrixView<T> whitening(covariance, p, p);
         return distances(x, centre, whitening.template triangularView<Eigen::Upper>(), services, distance);
     }
@@ -163,7 +168,13 @@ template <class T> int outliers(ZebSSTask* task, u64, u64 method, const ThreadSe
         .has(OUTLIER_WEIGHTS)
         .method(method, ZEB_SS_FIND_OUTLIERS)
         .has(X);
-    return needs.status() ? needs.status() : OutlierDetection<T>(*task, services).compute();
+    if (needs.status()) return needs.status();
+    const int status = OutlierDetection<T>(*task, services).compute();
+    if (status != NEEDS_DOUBLES) return status;
+    const i64 n = task->integer(N);
+    return in_doubles(*task, {{X, n * task->integer(P)}, {WEIGHTS, n}, {OUTLIER_PARAMS, Parameters<T>::count(*task)}},
+                      {{OUTLIER_WEIGHTS, n}},
+                      [=](ZebSSTask* wide) { return outliers<double>(wide, 0, method, services); });
 }
 
 }  // namespace
