@@ -147,6 +147,30 @@ TYPED_TEST(Robust, DiscreteData) {
     }
 }
 
+// Income, an interest rate, and whether somebody has children: units and shares as different as they are in life. A few
+// answers are 9, for none. Neither a yes nor a no makes an outlier, wherever the search begins.
+TYPED_TEST(Robust, AnswersBesideAmounts) {
+    for (double start : {1, 2}) {
+        for (double share : {0.3, 0.5, 0.7}) {
+            std::mt19937_64 random(7);
+            std::normal_distribution<double> normal;
+            std::vector<double> x;
+            for (int i = 0; i < N; ++i) {
+                const double wealth = normal(random), answer = std::uniform_real_distribution()(random) < share;
+                x.insert(x.end(), {50'000 + 15'000 * wealth, 0.03 + 0.005 * normal(random) - 0.002 * wealth,
+                                   i % 100 == 0 ? 9 : answer});
+            }
+            Dataset<TypeParam> data(3, x);
+            data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
+            data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, {start, 0.001, 0.005});
+            const auto& weights = data.result(ZEB_SS_FIELD_OUTLIER_WEIGHTS, N);
+            ASSERT_EQ(OutliersDetection<TypeParam>(data, 0, ZEB_SS_FIND_OUTLIERS, nullptr), 0);
+            for (int i = 0; i < N; i += 100) EXPECT_EQ(weights[i], 0) << i;
+            EXPECT_LE(std::ranges::count(weights, TypeParam(0)), N / 100 + 10) << start << " " << share;
+        }
+    }
+}
+
 // Several measures of one thing, which differ by a thousandth of its deviation. One of them is wrong now and then, by
 // so little that only the others tell. Floats see that as well as doubles do.
 TYPED_TEST(Robust, MeasuresOfOneThing) {
@@ -164,8 +188,8 @@ TYPED_TEST(Robust, MeasuresOfOneThing) {
     for (TypeParam covariance : found.covariance) EXPECT_NEAR(covariance, 1, 0.1);
 }
 
-// Floats are found to be the same as if they were doubles, also where their variables almost follow from each other: in
-// powers of one number, in two units of weight, in percentages.
+// Floats give the results that they have as doubles, also where variables almost follow from each other: powers of one
+// number, a weight in two units, percentages.
 TEST(Robust, FloatsLikeDoubles) {
     using Row = std::vector<double> (*)(double, double);
     const Row rows[] = {
@@ -185,8 +209,10 @@ TEST(Robust, FloatsLikeDoubles) {
         std::normal_distribution<double> normal;
         std::uniform_real_distribution<double> uniform(1, 2);
         std::vector<double> x;
-        for (int i = 0; i < 200; ++i)
-            for (double value : row(uniform(random), normal(random))) x.push_back(float(value));
+        for (int i = 0; i < 200; ++i) {
+            const double a = uniform(random), b = normal(random);
+            for (double value : row(a, b)) x.push_back(float(value));
+        }
         const int p = int(x.size()) / 200;
         const Findings<float> found(p, x);
         const Findings<double> expected(p, x);
