@@ -8,32 +8,40 @@ namespace {
 
 using i64 = std::int64_t;
 
-// Whether all eigenvalues are above 0 by more than rounding. Such a matrix has a Cholesky factor even with slightly
-// smaller variances, which is found much sooner than eigenvalues.
-template <class T> bool is_invertible(Matrix<T> matrix) {
-    matrix.diagonal().array() -= 2 * rounding<T>(matrix.rows()) * matrix.trace();
+// Whether the least eigenvalue is more than that part of the largest, which is no more than the norm. Such a matrix has
+// a Cholesky factor even with slightly smaller variances, which is found much sooner than eigenvalues.
+template <class T> bool is_invertible(Matrix<T> matrix, T part) {
+    matrix.diagonal().array() -= 2 * part * matrix.norm();
     return factorise<T>(matrix);
 }
 
-// A matrix without a negative eigenvalue, but with some that are 0 up to rounding, gets larger variances.
-template <class T> int make_invertible(i64 p, T* elements) {
+// A matrix without a negative eigenvalue, but with some that are 0 up to rounding, gets larger variances. Rounding
+// makes at most that part of the largest eigenvalue. `rank` is the number of the others.
+template <class T> int make_invertible(i64 p, T* elements, T part, i64& rank) {
     if (p < 1) return ZEB_SS_BAD_P;
+    rank = p;
     MatrixView<T> matrix(elements, p, p);
-    const Matrix<T> lower = matrix.transpose();
-    if (is_invertible(lower)) return ZEB_SS_OK;
-    const Eigen::SelfAdjointEigenSolver<Matrix<T>> solver(lower, Eigen::EigenvaluesOnly);
+    const Matrix<T> full = matrix.template selfadjointView<Eigen::Upper>();
+    if (is_invertible(full, part)) return ZEB_SS_OK;
+    const Eigen::SelfAdjointEigenSolver<Matrix<T>> solver(full, Eigen::EigenvaluesOnly);
     if (solver.info() != Eigen::Success) return ZEB_SS_EIGENVALUES_FAILED;
     const Column<T>& eigenvalues = solver.eigenvalues();
-    const T zero = std::max(rounding<T>(p) * eigenvalues[p - 1], 1000 * std::numeric_limits<T>::denorm_min());
+    const T zero = std::max(part * eigenvalues[p - 1], 1000 * std::numeric_limits<T>::denorm_min());
     const auto least = std::find_if(eigenvalues.begin(), eigenvalues.end(), [=](T value) { return value > zero; });
-    if (least == eigenvalues.begin()) return ZEB_SS_OK;
-    if (least != eigenvalues.end()) {
-        matrix.diagonal().array() += T(0.01) * *least;
+    rank = eigenvalues.end() - least;
+    if (rank == p) return ZEB_SS_OK;
+    if (rank > 0) {
+        matrix.diagonal().array() += std::max(T(0.01) * *least, 2 * zero);
         return ZEB_SS_OK;
     }
     if (p > 1 || !(eigenvalues[0] >= -zero)) return ZEB_SS_SINGULAR;
     matrix(0, 0) = zero;  // a single variable that doesn't vary
+    rank = 1;
     return ZEB_SS_OK;
+}
+template <class T> int make_invertible(i64 p, T* elements) {
+    i64 rank;
+    return make_invertible(p, elements, rounding<T>(p), rank);
 }
 
 // The standard deviations. Constants count like the variable that varies least.
@@ -65,11 +73,16 @@ int distances_of_range(ZebSSTask* task, std::uint64_t, std::uint64_t, const Thre
 
 }  // namespace
 
-template <class T> int whiten(i64 p, T* covariance) {
+template <class T> int whiten(i64 p, T* covariance, i64& dimensions) {
     MatrixView<T> matrix(covariance, p, p);
     const Column<T> deviation = deviations<T>(matrix);
     matrix = without_units<T>(matrix, deviation);
-    if (const int status = make_invertible(p, covariance)) return status;
+    // Constants are independent variables with a hundredth of the least variance: what differs from them lies far away.
+    const Column<T> variances = matrix.diagonal();
+    if ((variances.array() > 0).any()) matrix.diagonal() = (variances.array() == 0).select(T(0.01), variances);
+    const int status = make_invertible(p, covariance, ONLY_ROUNDING<T>, dimensions);
+    if (std::is_same_v<T, float> && (status || dimensions < p)) return NEEDS_DOUBLES;
+    if (status) return status;
     if (!factorise<T>(matrix)) return ZEB_SS_FACTORS_FAILED;
     Matrix<T> whitening = deviation.cwiseInverse().asDiagonal();
     matrix.template triangularView<Eigen::Lower>().transpose().template solveInPlace<Eigen::OnTheRight>(whitening);
@@ -80,9 +93,10 @@ template <class T> int whiten(i64 p, T* covariance) {
 template <class T> i64 rank(i64 p, const T* covariance) {
     const Eigen::Map<const Matrix<T>> matrix(covariance, p, p);
     const Matrix<T> correlation = without_units<T>(matrix, deviations<T>(matrix));
-    if (is_invertible(correlation)) return p;
+    const T part = 16 * rounding<T>(p);
+    if (is_invertible(correlation, part)) return p;
     const Column<T> eigenvalues = correlation.template selfadjointView<Eigen::Lower>().eigenvalues();
-    return (eigenvalues.array() > 16 * rounding<T>(p) * eigenvalues[p - 1]).count();
+    return (eigenvalues.array() > part * eigenvalues[p - 1]).count();
 }
 
 template <class T> int invert(i64 p, T* elements) {
@@ -96,9 +110,9 @@ template <class T> int invert(i64 p, T* elements) {
     return ZEB_SS_OK;
 }
 
-#define INSTANTIATE(T)                \
-    template int whiten(i64, T*);     \
-    template i64 rank(i64, const T*); \
+#define INSTANTIATE(T)                  \
+    template int whiten(i64, T*, i64&); \
+    template i64 rank(i64, const T*);   \
     template int invert(i64, T*);
 INSTANTIATE(double)
 INSTANTIATE(float)

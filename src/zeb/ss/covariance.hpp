@@ -8,9 +8,18 @@
 
 namespace ss {
 
+// Where variables without units vary along a direction by less than that part of their greatest variance, there is only
+// rounding, or floats cannot tell.
+template <class T> constexpr T ONLY_ROUNDING = 1000 * std::numeric_limits<T>::epsilon();
+
+// What whiten() returns then, and where floats have no room for the variances: the method begins anew, in_doubles(). No
+// caller of the library sees it.
+constexpr int NEEDS_DOUBLES = 1;
+
 // Replaces the covariance by a whitening matrix: observations times it have independent variables of variance 1. It is
-// upper triangular. Variables that follow from others get slightly larger variances before. Returns a ZebSSStatus.
-template <class T> int whiten(std::int64_t p, T* covariance);
+// upper triangular. Variables that follow from others get slightly larger variances before; `dimensions` is the number
+// of the others. Returns a ZebSSStatus.
+template <class T> int whiten(std::int64_t p, T* covariance, std::int64_t& dimensions);
 
 // How many variables don't follow from others.
 template <class T> std::int64_t rank(std::int64_t p, const T* covariance);

@@ -2,8 +2,10 @@
 // distance from its mean.
 #include <cmath>
 #include <numeric>
+#include <vector>
 
 #include "zeb/ss/covariance.hpp"
+#include "zeb/ss/in_doubles.hpp"
 #include "zeb/ss/order.hpp"
 #include "zeb/ss/sums.hpp"
 
@@ -18,9 +20,12 @@ template <class T> struct Parameters {
     T alpha = T(0.05),
       epsilon = T(0.005);  // part of ordinary observations beyond the limit; change of size that counts
 
+    // All that there are, or none.
+    static i64 count(const ZebSSTask& task) { return task.integer(OUTLIER_PARAM_COUNT) == 3 ? 3 : 0; }
+
     explicit Parameters(const ZebSSTask& task) {
         const T* const given = task.array<T>(OUTLIER_PARAMS);
-        if (!given || task.integer(OUTLIER_PARAM_COUNT) != 3) return;
+        if (!given || count(task) == 0) return;
         from_median = !(given[0] >= 1 && given[0] < 2);
         if (!(given[1] < 0 || given[1] > 1)) alpha = given[1];
         if (!(given[2] <= 0)) epsilon = given[2];
@@ -66,38 +71,63 @@ template <class T> class OutlierDetection {
     const wex::Scratch<i64> nearest{std::max(2 * smallest, room_to_sort(n))};
     T *const covariance = numbers.data(), *const centre = covariance + p * p, *const distance = centre + p;
 
+    bool from_median = parameters.from_median;
+    i64 constants = 0;  // variables that are the same in all observations
+
     T weight(i64 i) const { return x.weights ? x.weights[i] : 1; }
 
     int find_distances() {
-        if (const int status = whiten(p, covariance)) return status;
+        i64 dimensions;
+        if (const int status = whiten(p, covariance, dimensions)) return status;
         const MatrixView<T> whitening(covariance, p, p);
         return distances(x, centre, whitening.template triangularView<Eigen::Upper>(), services, distance);
     }
+    // In the observations that the covariance is of.
+    i64 count_constants() const { return (MatrixView<T>(covariance, p, p).diagonal().array() == 0).count(); }
+
+    // The median distance of a variable from its centre, without the observations that are the same.
+    T distance_of_others(const Observations<T>& some, i64 j) const {
+        std::vector<T> distances;
+        for (i64 i = 0; i < some.n; ++i)
+            if (const T distance = std::abs(some.at(i, j) - centre[j]); distance > 0) distances.push_back(distance);
+        const auto middle = distances.begin() + distances.size() / 2;
+        std::nth_element(distances.begin(), middle, distances.end());
+        return distances.empty() ? 0 : *middle;
+    }
     // By what the variables are multiplied to compare: 1, unless their spreads are far apart. Some observations tell
-    // those.
+    // those. Where most are the same, the others may be as ordinary as a few yes among many no: with a generous spread
+    // they hardly count, unless they lie far beyond each other.
     int find_scales(Column<T>& scales) const {
-        constexpr i64 SOME = 1000, FAR_APART = 10;
+        constexpr i64 SOME = 1000, FAR_APART = 10, GENEROUS = 5;
         const i64 step = n / SOME + 1;
         Observations<T> some = x;
         some.n = n / step;
         some.next *= step;
         if (const int status = median_deviations(some, centre, services, scales.data())) return status;
+        i64 mostly_same = 0;
+        for (i64 j = 0; j < p; ++j) {
+            if (scales[j] != 0) continue;
+            scales[j] = GENEROUS * distance_of_others(some, j);
+            mostly_same += scales[j] > 0;
+        }
         const T least = (scales.array() > 0).select(scales, std::numeric_limits<T>::infinity()).minCoeff();
-        if (scales.maxCoeff() > FAR_APART * least)
+        if ((mostly_same > 0 && mostly_same < p) || scales.maxCoeff() > FAR_APART * least)
             scales = scales.cwiseMax(least).cwiseInverse();
         else
             scales.setOnes();
         return ZEB_SS_OK;
     }
-    // From the mean, or from the medians, around which all directions count alike.
-    int find_first_distances() {
-        int status = parameters.from_median ? medians(x, services, centre)
-                                            : mean_and_covariance(x, services, centre, covariance);
-        if (status) return status;
-        if (!parameters.from_median) return find_distances();
+    // Around the medians all directions count alike.
+    int find_distances_from_medians() {
         Column<T> scales(p);
-        status = find_scales(scales);
+        int status = medians(x, services, centre);
+        if (!status) status = find_scales(scales);
         return status ? status : distances(x, centre, scales.asDiagonal(), services, distance);
+    }
+    int find_distances_from_mean() {
+        if (const int status = mean_and_covariance(x, services, centre, covariance)) return status;
+        constants = count_constants();
+        return find_distances();
     }
 
     int estimate_from_nearest(i64 size) {
@@ -107,12 +137,18 @@ template <class T> class OutlierDetection {
         return mean_and_covariance(subset, services, centre, covariance);
     }
     // The first subset, with its mean and covariance: the nearest observations. Of data with few different values these
-    // may be the same in some variable, or follow each other, where the nearer half does not; then it is that.
+    // may be the same in some variable, or follow each other, where the nearer half does not; then it is that. From the
+    // mean, a few that differ from all the others are too far away: the search begins anew from the medians.
     int choose_first_subset(i64& size) {
         size = find_nearest(distance, n, smallest, nearest.data());
         if (const int status = estimate_from_nearest(size)) return status;
         const i64 found = rank(p, covariance);
         if (found == p) return ZEB_SS_OK;
+        if (!from_median && count_constants() > constants) {
+            from_median = true;
+            const int status = find_distances_from_medians();
+            return status ? status : choose_first_subset(size);
+        }
         size = find_nearer_half(distance, n, nearest.data());
         if (const int status = estimate_from_nearest(size)) return status;
         if (rank(p, covariance) > found) return ZEB_SS_OK;
@@ -128,7 +164,7 @@ template <class T> class OutlierDetection {
         constexpr int MOST_PASSES = 100;  // where the size keeps changing
         if (!numbers || !nearest) return ZEB_SS_NO_MEMORY;
         std::fill_n(weights, n, T(0));
-        if (const int status = find_first_distances()) return status;
+        if (const int status = from_median ? find_distances_from_medians() : find_distances_from_mean()) return status;
         i64 size;
         if (const int status = choose_first_subset(size)) return status;
         for (i64 k = 0; k < size; ++k) weights[nearest[k]] = weight(nearest[k]);
@@ -163,7 +199,13 @@ template <class T> int outliers(ZebSSTask* task, u64, u64 method, const ThreadSe
         .has(OUTLIER_WEIGHTS)
         .method(method, ZEB_SS_FIND_OUTLIERS)
         .has(X);
-    return needs.status() ? needs.status() : OutlierDetection<T>(*task, services).compute();
+    if (needs.status()) return needs.status();
+    const int status = OutlierDetection<T>(*task, services).compute();
+    if (status != NEEDS_DOUBLES) return status;
+    const i64 n = task->integer(N);
+    return in_doubles(*task, {{X, n * task->integer(P)}, {WEIGHTS, n}, {OUTLIER_PARAMS, Parameters<T>::count(*task)}},
+                      {{OUTLIER_WEIGHTS, n}},
+                      [=](ZebSSTask* wide) { return outliers<double>(wide, 0, method, services); });
 }
 
 }  // namespace

@@ -77,7 +77,9 @@ template <class T> int distances_from_bulk(const Observations<T>& x, const Threa
         scales[j] = T(Bulk(variables.col(j).data(), n, &rooms[worker * keys]).inverse_deviation());
     });
 
-    Matrix<T> covariances = Matrix<T>::Identity(p, p);
+    // Most observations of a variable without a scale are the same: it is a direction of its own, without variance.
+    Matrix<T> covariances = Matrix<T>::Zero(p, p);
+    covariances.diagonal() = (scales.array() > 0).select(Column<T>::Ones(p), T(0));
     wex::for_each_item(services, pairs, threads, [&](i64 pair, i64 worker) {
         const i64 j = i64((1 + std::sqrt(1 + 8 * double(pair))) / 2), i = pair - j * (j - 1) / 2;  // i < j
         const T *const a = variables.col(i).data(), *const b = variables.col(j).data(), scale_a = scales[i],
@@ -94,6 +96,7 @@ template <class T> int distances_from_bulk(const Observations<T>& x, const Threa
     const Eigen::SelfAdjointEigenSolver<Matrix<T>> solver(covariances);
     if (solver.info() != Eigen::Success) return ZEB_SS_ROBUST_EIGENVALUES_FAILED;
     const Matrix<T>& vectors = solver.eigenvectors();
+    const double least = ONLY_ROUNDING<T> * solver.eigenvalues()[p - 1];
     Matrix<T> directions = scales.asDiagonal() * vectors;
     Column<T> centre(p);  // along the directions
     const int status = for_each_product(services, p, threads, [&](i64 k, i64 worker) {
@@ -101,7 +104,8 @@ template <class T> int distances_from_bulk(const Observations<T>& x, const Threa
         along.noalias() = variables * directions.col(k);
         const Bulk bulk(along.data(), n, &rooms[worker * keys]);
         centre[k] = T(bulk.centre);
-        directions.col(k) *= T(bulk.inverse_deviation());
+        // Where there is only rounding, a direction has no part in the distances.
+        directions.col(k) *= bulk.variance > least ? T(bulk.inverse_deviation()) : 0;
     });
     if (status) return status;
     // A variable without a scale has no part in them.

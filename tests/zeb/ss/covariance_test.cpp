@@ -1,6 +1,7 @@
 // Covariances of groups, of some variables given others, and what must hold of correlations and inverses.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <random>
 
@@ -255,6 +256,12 @@ TYPED_TEST(Covariances, SingularOnesBecomeInvertible) {
     EXPECT_EQ(invert(2, singular.data()), 0);
     EXPECT_EQ(test_rank(2, zero.data()), ZEB_SS_SINGULAR);
     EXPECT_EQ(invert(2, indefinite.data()), ZEB_SS_FACTORS_FAILED);
+    // The least eigenvalue above rounding is so small that a hundredth of it changes nothing.
+    constexpr int P = 5;
+    std::vector<T> almost_singular(P * P, 1);
+    almost_singular.back() += 50 * std::numeric_limits<T>::epsilon();
+    EXPECT_EQ(test_rank(P, almost_singular.data()), 0);
+    EXPECT_EQ(invert(P, almost_singular.data()), 0);
     T constant = 0, negative = -1;
     EXPECT_EQ(test_rank(1, &constant), 0);
     EXPECT_GT(constant, 0);

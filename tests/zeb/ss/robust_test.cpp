@@ -57,7 +57,10 @@ TYPED_TEST(Robust, OutliersAreFound) {
     for (std::int64_t storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
         for (double start : {1, 2}) {
             const std::int64_t outliers = start == 1 ? 40 : OUTLIERS;  // more would drag the mean away
-            Dataset<TypeParam> data(P, contaminated(outliers), storage);
+            std::vector<double> x = contaminated(outliers);
+            if (storage == ZEB_SS_BY_VARIABLE)
+                for (double& value : x) value *= 1e25;  // floats have no room for their squares
+            Dataset<TypeParam> data(P, x, storage);
             data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
             data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, {start, 0.001, 0.005});
             auto& weights = data.numbers(ZEB_SS_FIELD_OUTLIER_WEIGHTS, std::vector<double>(N, 7));
@@ -141,6 +144,109 @@ TYPED_TEST(Robust, DiscreteData) {
                 EXPECT_LE(std::ranges::count(weights, TypeParam(0)) - without, n / 100) << p << " " << n;
             }
         }
+    }
+}
+
+// Income, an interest rate, and whether somebody has children: units and shares as different as they are in life. A few
+// answers are 9, for none. Neither a yes nor a no makes an outlier, wherever the search begins.
+TYPED_TEST(Robust, AnswersBesideAmounts) {
+    for (double start : {1, 2}) {
+        for (double share : {0.3, 0.5, 0.7}) {
+            std::mt19937_64 random(7);
+            std::normal_distribution<double> normal;
+            std::vector<double> x;
+            for (int i = 0; i < N; ++i) {
+                const double wealth = normal(random), answer = std::uniform_real_distribution()(random) < share;
+                x.insert(x.end(), {50'000 + 15'000 * wealth, 0.03 + 0.005 * normal(random) - 0.002 * wealth,
+                                   i % 100 == 0 ? 9 : answer});
+            }
+            Dataset<TypeParam> data(3, x);
+            data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
+            data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, {start, 0.001, 0.005});
+            const auto& weights = data.result(ZEB_SS_FIELD_OUTLIER_WEIGHTS, N);
+            ASSERT_EQ(OutliersDetection<TypeParam>(data, 0, ZEB_SS_FIND_OUTLIERS, nullptr), 0);
+            for (int i = 0; i < N; i += 100) EXPECT_EQ(weights[i], 0) << i;
+            EXPECT_LE(std::ranges::count(weights, TypeParam(0)), N / 100 + 10) << start << " " << share;
+        }
+    }
+}
+
+// Several measures of one thing, which differ by a thousandth of its deviation. One of them is wrong now and then, by
+// so little that only the others tell. Floats see that as well as doubles do.
+TYPED_TEST(Robust, MeasuresOfOneThing) {
+    constexpr int P = 6;
+    std::mt19937_64 random(7);
+    std::normal_distribution<double> normal;
+    std::vector<double> x;
+    for (int i = 0; i < N; ++i) {
+        const double thing = 5 + normal(random);
+        for (int j = 0; j < P; ++j) x.push_back(thing + 0.001 * normal(random) + (i % 100 == 0 && j == 2 ? 0.05 : 0));
+    }
+    const Findings<TypeParam> found(P, x);
+    for (int i = 0; i < N; i += 100) EXPECT_EQ(found.weights[i], 0) << i;
+    EXPECT_LE(std::ranges::count(found.weights, 0), N / 100 + 10);
+    for (TypeParam covariance : found.covariance) EXPECT_NEAR(covariance, 1, 0.1);
+}
+
+// Floats give the results that they have as doubles, also where variables almost follow from each other: powers of one
+// number, a weight in two units, percentages.
+TEST(Robust, FloatsLikeDoubles) {
+    using Row = std::vector<double> (*)(double, double);
+    const Row rows[] = {
+        [](double a, double) {
+            return std::vector{a, a * a, std::pow(a, 3), std::pow(a, 4), std::pow(a, 5)};
+        },
+        [](double a, double b) {
+            return std::vector{40 * a, std::round(88.2 * a), 170 + 10 * b};
+        },
+        [](double a, double b) {
+            const double all = (a + std::exp(b) + 1) / 100;
+            return std::vector{std::round(a / all), std::round(std::exp(b) / all), std::round(1 / all)};
+        },
+    };
+    for (const Row& row : rows) {
+        std::mt19937_64 random(7);
+        std::normal_distribution<double> normal;
+        std::uniform_real_distribution<double> uniform(1, 2);
+        std::vector<double> x;
+        for (int i = 0; i < 200; ++i) {
+            const double a = uniform(random), b = normal(random);
+            for (double value : row(a, b)) x.push_back(float(value));
+        }
+        const int p = int(x.size()) / 200;
+        const Findings<float> found(p, x);
+        const Findings<double> expected(p, x);
+        EXPECT_TRUE(std::ranges::equal(found.weights, expected.weights)) << &row - rows;
+        for (int k = 0; k < p * p; ++k)
+            EXPECT_NEAR(found.covariance[k] / expected.covariance[k], 1, 1e-4) << &row - rows;
+    }
+}
+
+// Each variable has the same variance in any order of the variables, and whether or not there are others that follow
+// from them, or are mostly the same.
+TYPED_TEST(Robust, VariablesThatTellNothingNew) {
+    std::mt19937_64 random(7);
+    std::normal_distribution<double> normal;
+    std::vector<double> amounts, all;
+    for (int i = 0; i < N; ++i) {
+        const double a = 1000 + 300 * normal(random), b = a / 2 + 90 * normal(random), c = normal(random);
+        amounts.insert(amounts.end(), {a, b, c});
+        all.insert(all.end(), {a, b, c, a + b, a / 7, double(i % 50 == 0), b});
+    }
+    const int p = 7;
+    const Findings<TypeParam> expected(3, amounts), found(p, all);
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) {
+            const double unit = std::sqrt(double(expected.covariance[i * 3 + i]) * expected.covariance[j * 3 + j]);
+            EXPECT_NEAR(found.covariance[i * p + j] / unit, expected.covariance[i * 3 + j] / unit, 0.05) << i << j;
+        }
+    std::vector<double> turned = all;
+    for (int i = 0; i < N; ++i) std::rotate(&turned[i * p], &turned[i * p + 3], &turned[i * p] + p);
+    const Findings<TypeParam> again(p, turned);
+    EXPECT_EQ(again.weights, found.weights);
+    for (int i = 0; i < p; ++i) {
+        const TypeParam variance = found.covariance[i * p + i], other = again.covariance[(i + 4) % p * (p + 1)];
+        EXPECT_NEAR(other, variance, 1e-5 * variance) << i;
     }
 }
 
@@ -271,6 +377,19 @@ TYPED_TEST(Robust, MahalanobisDistances) {
             }
         }
     }
+}
+
+// Without rounds the estimate is that of the first subset: all whose square of the distance from the bulk, here 0, is
+// less than 5.95 times the median of these squares. Two of them are in the middle, 0.04 and 1.
+TYPED_TEST(Robust, FirstSubsetOfFewObservations) {
+    Dataset<TypeParam> data(1, {0.1, -0.1, 0.2, -0.2, 1, -1, 1.6, -1.6});
+    data.integers(ZEB_SS_FIELD_ROBUST_PARAM_COUNT, {4});
+    data.numbers(ZEB_SS_FIELD_ROBUST_PARAMS, {0.5, 0.001, 0.001, 0});
+    data.result(ZEB_SS_FIELD_ROBUST_MEAN, 1);
+    const auto& variance = data.result(ZEB_SS_FIELD_ROBUST_COV, 1);
+    data.integers(ZEB_SS_FIELD_ROBUST_COV_STORAGE, {ZEB_SS_FULL});
+    ASSERT_EQ(RobustCovariance<TypeParam>(data, 0, ZEB_SS_ROBUST_COV, nullptr), 0);
+    EXPECT_NEAR(variance[0], (0.01 + 0.04 + 1 + 2.56) / 4, 1e-6);
 }
 
 // Without a start subset, when most observations are the same, there is no estimate.
