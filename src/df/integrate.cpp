@@ -126,7 +126,7 @@ template <class T> void Request<T>::sum_up(const Part& part, const ThreadService
         const auto pieces = spline.pieces(part.first + f);
         with_constant_order(spline.order, [&](auto order) {
             numbers[0] = 0;  // no interval has a piece before the first one
-            wex::run_blocks(services, count - 1, 1024, [&](std::int64_t first, std::int64_t n) {
+            wex::run_blocks(services, count - 1, 1024, count, [&](std::int64_t first, std::int64_t n) {
                 spline.integrate_pieces(pieces, order, first + 1, first + n + 1,
                                         [&](std::int64_t p, T integral) { numbers[p] = integral; });
                 return DF_OK;
@@ -138,7 +138,9 @@ template <class T> void Request<T>::sum_up(const Part& part, const ThreadService
 
 template <class T> std::int32_t Request<T>::run(const ThreadServices* services) const {
     auto integrate_all = [&](const Part& part) {
-        return wex::run_blocks(services, pairs, BLOCK,
+        const bool calls_back = has_callbacks() || left_search.callback;
+        const std::int64_t nanoseconds = calls_back ? wex::callback_nanoseconds(pairs) : 8 * pairs * (1 + part.count);
+        return wex::run_blocks(services, pairs, BLOCK, nanoseconds,
                                [&](std::int64_t first, std::int64_t count) { return block(part, first, count); });
     };
     constexpr std::int64_t FEW_PAIRS = 32, FEW_CELLS = 64, MOST_NODES = 1 << 23;

@@ -40,7 +40,8 @@ template <class T>
     const Integers cells(cell_array, task->wide_integers);
     if (n > 0 && !cells) return DF_NO_RESULT;
     if (callback) return search_by_user(search, n, sites, cells);
-    return wex::run_blocks(services, n, SEARCH_BLOCK, [&](std::int64_t first, std::int64_t count) {
+    const std::int64_t nanoseconds = search.method == SearchMethod::uniform ? n / 2 : 4 * n;
+    return wex::run_blocks(services, n, SEARCH_BLOCK, nanoseconds, [&](std::int64_t first, std::int64_t count) {
         T room[SEARCH_BLOCK];
         std::int64_t found[SEARCH_BLOCK], *const own = cells.in_place(first);
         search.find(count, sites.take(first, count, room), own ? own : found);

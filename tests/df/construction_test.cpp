@@ -158,10 +158,28 @@ TYPED_TEST(Construction, MissingValues) {
     }
 }
 
+// Waking threads takes some ten thousand nanoseconds: they are asked for what takes longer.
+TYPED_TEST(Construction, ThreadsAreWorthWaking) {
+    using T = TypeParam;
+    static int woken;
+    auto run = [](std::int64_t count, std::int64_t, void* context, ThreadBodyFn* body) {
+        ++woken;
+        for (std::int64_t i = 0; i < count; ++i) body(i, 0, 1, context);
+    };
+    const ThreadServices counting{run, run, nullptr, nullptr, [] { return std::int64_t(4); }};
+    for (auto [kind, sites, expected] :
+         {std::tuple(LINEAR, 5000, 0), {LINEAR, 200000, 1}, {AKIMA, 1000, 0}, {AKIMA, 50000, 1}}) {
+        woken = 0;
+        const Spline<T> spline{kind, {0, 1}, {std::vector<T>(sites, 1)}, 2, 0, 0, DF_UNIFORM_PARTITION, {}, {}};
+        spline.build(DF_NO_HINT, &counting);
+        EXPECT_EQ(woken, expected) << "kind " << kind << ", sites " << sites;
+    }
+}
+
 // The same bits with one thread and with four, by function and by site, for sizes with threads of their own.
 TYPED_TEST(Construction, ResultsDoNotDependOnTheRoad) {
     using T = TypeParam;
-    constexpr int N = 3000;
+    constexpr int N = 10000;
     std::vector<T> x(N);
     std::vector<std::vector<T>> functions(11, std::vector<T>(N));
     for (int i = 0; i < N; ++i) {

@@ -129,10 +129,10 @@ DFStatus construct(const DFTask* task, std::int64_t method, const ThreadServices
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
     const Partition<T> x(*task);
-    constexpr std::int64_t WORTH_THREADS = 512;
-    for_each_block<T>(*task, services, WORTH_THREADS, [&](std::int64_t f, std::int64_t cell, int count, const T* y) {
-        LocalCubic<Kind, T>(*task, x, ends, f).compute(cell, count, y);
-    });
+    for_each_block<T>(*task, services, task->nx * task->ny,
+                      [&](std::int64_t f, std::int64_t cell, int count, const T* y) {
+                          LocalCubic<Kind, T>(*task, x, ends, f).compute(cell, count, y);
+                      });
     return DF_OK;
 }
 
