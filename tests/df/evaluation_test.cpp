@@ -212,6 +212,27 @@ TYPED_TEST(EvaluationTest, AscendingSitesAtAnyDistance) {
     }
 }
 
+// Sites on a grid, of which only the ends are given, may run from right to left and leave the partition.
+TYPED_TEST(EvaluationTest, GridsOfSites) {
+    using T = TypeParam;
+    for (std::int64_t partition : {DF_NO_HINT, DF_QUASI_UNIFORM_PARTITION}) {
+        const Model<T> model(LINEAR, 1000, false, partition);
+        for (auto [from, to] : {std::pair(0.0, 999.0), {999.0, 0.0}, {-50.0, 1100.0}, {200.1, 203.4}, {7.5, 7.5}}) {
+            for (int n : {1, 7, 300, 20000}) {
+                const T ends[] = {T(from), T(to)};
+                std::vector<std::int64_t> cells(n);
+                ASSERT_EQ(Evaluation<T>::search(model.task, 0, n, ends, DF_UNIFORM_SITES, nullptr, cells.data(),
+                                                nullptr, nullptr, &THREADS),
+                          DF_OK);
+                for (int i = 0; i < n; ++i) {
+                    const T site = n > 1 ? std::fma(T(i), (ends[1] - ends[0]) / T(n - 1), ends[0]) : ends[0];
+                    ASSERT_EQ(cells[i], model.cell(site)) << "from " << from << " to " << to << ", site " << i;
+                }
+            }
+        }
+    }
+}
+
 // One site a call, of several partitions in turn and of one that changes: what a thread found before only saves time.
 TYPED_TEST(EvaluationTest, SingleSites) {
     using T = TypeParam;
