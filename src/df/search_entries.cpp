@@ -40,14 +40,16 @@ template <class T>
     const Integers cells(cell_array, task->wide_integers);
     if (n > 0 && !cells) return DF_NO_RESULT;
     if (callback) return search_by_user(search, n, sites, cells);
-    const std::int64_t nanoseconds = search.method == SearchMethod::uniform ? n / 2 : 4 * n;
-    return wex::run_blocks(services, n, SEARCH_BLOCK, nanoseconds, [&](std::int64_t first, std::int64_t count) {
+    const auto block = [&](std::int64_t first, std::int64_t count) {
         T room[SEARCH_BLOCK];
         std::int64_t found[SEARCH_BLOCK], *const own = cells.in_place(first);
         search.find(count, sites.take(first, count, room), own ? own : found);
         if (!own) store(found, first, count, cells);
         return DF_OK;
-    });
+    };
+    if (n <= SEARCH_BLOCK) return block(0, n);
+    const std::int64_t nanoseconds = search.method == SearchMethod::uniform ? n / 2 : 4 * n;
+    return wex::run_blocks(services, n, SEARCH_BLOCK, nanoseconds, block);
 }
 
 // The caller's search gets all sites at once and his own cells, or 64-bit copies if they have 32 bits.
