@@ -210,7 +210,7 @@ enum {
     /* Sites and limits (sitehint, llimhint, rlimhint): */
     DF_UNIFORM_SITES = 4, /* evenly spaced: only the first and the last are passed. All but the first are computed, so
                              that the last one may lie a rounding error off, beyond the partition too */
-    DF_SORTED_SITES = 64, /* ascending, which can save time; others are found all the same */
+    DF_SORTED_SITES = 64, /* ascending: these are found sooner, with this hint or without */
     /* What interpolation does with the cells beside the values (type): */
     DF_RETURN_CELLS = 2,
     DF_USE_CELLS = 4, /* takes them instead of searching */

@@ -32,8 +32,8 @@ void for_each_item(const ThreadServices* services, std::int64_t items, std::int6
     services->parallel_for(items, threads, const_cast<Work*>(std::addressof(work)), body);
 }
 
-// The time to name for `n` sites or pairs of limits that functions of the caller's work on, since nobody knows it.
-// Several threads call these at once only where there are many.
+// How long functions of the caller's take for `n` sites or pairs of limits is not known. Only where there are many do
+// several threads call them at once.
 inline std::int64_t callback_nanoseconds(std::int64_t n) { return n < 4096 ? 0 : 20 * n; }
 
 // Cuts `n` sites or pairs of limits into blocks and calls work(first, count) for each, on several threads if that is

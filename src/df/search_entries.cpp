@@ -48,7 +48,7 @@ template <class T>
         return DF_OK;
     };
     if (n <= SEARCH_BLOCK) return block(0, n);
-    const std::int64_t nanoseconds = search.method == SearchMethod::uniform ? n / 2 : 4 * n;
+    const std::int64_t nanoseconds = search.uniform ? n / 2 : 4 * n;
     return wex::run_blocks(services, n, SEARCH_BLOCK, nanoseconds, block);
 }
 
@@ -92,14 +92,13 @@ std::int32_t search_form(Form form, std::int64_t nx, const T* x, std::int64_t n,
     if (n > 0 && !cells) return DF_NO_RESULT;
     Search<T> search{.nx = nx, .x = x, .callback = callback, .callback_parameters = callback_parameters};
     if (form == Form::uniform || form == Form::uniform_user) {
-        search.method = SearchMethod::uniform;
+        search.uniform = true;
         search.cells_per_length = parameter;
     }
     if (form == Form::user || form == Form::uniform_user) {
         return search_by_user(search, n, sites, cells, final, callback_aux);
     }
     if (form == Form::peak) search.expect(parameter);
-    if (form == Form::sorted) search.method = SearchMethod::ascending;
 
     std::int64_t position = form == Form::sorted ? std::clamp<std::int64_t>(state[0], 0, nx) : 0;
     for (std::int64_t first = 0; first < n; first += SEARCH_BLOCK) {
