@@ -40,6 +40,8 @@ BENCHMARK_CAPTURE(construct, default_cubic, wex_df_kernel_dDFDefaultCubicSpline1
 BENCHMARK_CAPTURE(construct, natural, wex_df_kernel_dDFNaturalCubicSpline1D, 4, 2, 1);
 BENCHMARK_CAPTURE(construct, natural / 8 functions, wex_df_kernel_dDFNaturalCubicSpline1D, 4, 2, 8);
 BENCHMARK_CAPTURE(construct, natural / 100000 sites, wex_df_kernel_dDFNaturalCubicSpline1D, 4, 2, 1, 100000);
+BENCHMARK_CAPTURE(construct, linear / 2 functions by site, wex_df_kernel_dDFLinearSpline1D, 2, DF_BC_NONE, 2, 2000,
+                  DF_VALUES_BY_SITE);
 
 // Many functions, whose values are stored one function after the other or site by site: at a distance that caches like
 // least.

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <random>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -13,8 +14,9 @@ struct Case {
     std::int64_t partition = DF_NO_HINT, site_hint = DF_NO_HINT;
     bool ascending = false;  // sites of a call
     int cells = 1000, sites = 10000, functions = 1;
-    double length = 2;  // of the integrals, in cells; 0 for random limits
-    int per_call = 0;   // sites; 0 for all
+    double length = 2;     // of the integrals, in cells; 0 for random limits
+    int per_call = 0;      // sites; 0 for all
+    bool running = false;  // integrals: from the left end to ascending sites
 };
 
 struct Spline {
@@ -36,10 +38,12 @@ struct Spline {
         std::uniform_real_distribution<double> draw(0, c.cells);
         for (int i = 0; i <= c.cells; ++i) x[i] = uniform ? i : i + i * 7919LL % 11 * 0.05;
         for (double& a : sites) a = draw(random);
+        ends = {x.front(), x.back()};
         const int step = per_call();
         for (int i = 0; c.ascending && i < c.sites; i += step) std::sort(&sites[i], &sites[i] + step);
         for (double site : sites) other_ends.push_back(c.length > 0 ? site + c.length : draw(random));
-        ends = {x.front(), x.back()};
+        if (c.running) other_ends = std::exchange(sites, std::vector<double>(c.sites, x.front()));
+        if (c.site_hint == DF_UNIFORM_SITES) std::copy(ends.begin(), ends.end(), sites.begin());
         wex_df_kernel_dNewTask1D(&task, c.cells + 1, uniform ? ends.data() : x.data(), c.partition, c.functions,
                                  y.data(), 0, 1);
         wex_df_kernel_dEditPPSpline1D(task, 4, 0, 0, nullptr, 0, nullptr, coefficients.data(), 0);
@@ -133,6 +137,16 @@ BENCHMARK_CAPTURE(measure, 100 ascending sites on 10 ^ 7 cells / plain loop, FEW
 constexpr Case RANDOM_LIMITS{.cells = 100000, .length = 0};
 BENCHMARK_CAPTURE(measure, random limits on 10 ^ 5 cells, RANDOM_LIMITS, integrate);
 BENCHMARK_CAPTURE(measure, random limits on 10 ^ 5 cells / plain loop, RANDOM_LIMITS, plain_integrals);
+
+constexpr Case RUNNING{.ascending = true, .running = true},
+    FEW_RUNNING{.ascending = true, .per_call = 10, .running = true};
+BENCHMARK_CAPTURE(measure, running integrals, RUNNING, integrate);
+BENCHMARK_CAPTURE(measure, running integrals / plain loop, RUNNING, plain_integrals);
+BENCHMARK_CAPTURE(measure, running integrals / ten a call, FEW_RUNNING, integrate);
+BENCHMARK_CAPTURE(measure, running integrals / ten a call in a plain loop, FEW_RUNNING, plain_integrals);
+
+constexpr Case GRID{.site_hint = DF_UNIFORM_SITES};
+BENCHMARK_CAPTURE(measure, grid of sites, GRID, interpolate);
 
 constexpr Case ONE_SITE{.per_call = 1};
 BENCHMARK_CAPTURE(measure, one site a call / interpolate, ONE_SITE, interpolate);

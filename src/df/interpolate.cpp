@@ -261,13 +261,15 @@ template <class T>
                              .cells = Integers(cells, task->wide_integers),
                              .uses_cells = uses_cells,
                              .returns_cells = cells && (type & DF_RETURN_CELLS)};
-    if (n == 0) return request.block(0, 0);  // what is wrong beside the sites is still told
+    if (n <= BLOCK) return request.block(0, n);  // also without sites: what is wrong beside them is still told
+    const bool calls_back = request.has_callbacks() || search.callback;
+    const std::int64_t nanoseconds = calls_back ? wex::callback_nanoseconds(n) : n * (4 + functions * orders.count);
     // Long blocks only where results of a function lie close together, and not fewer than there are threads.
     const bool by_function = functions > 1 && layout.function > layout.site;
-    const std::int64_t block = request.has_callbacks() || search.callback || !by_function
-                                   ? BLOCK
-                                   : std::clamp<std::int64_t>(n / wex::thread_count(services, n), BLOCK, LONG_BLOCK);
-    return wex::run_blocks(services, n, block,
+    const std::int64_t threads = wex::thread_count(services, n, nanoseconds);
+    const std::int64_t block =
+        calls_back || !by_function ? BLOCK : std::clamp<std::int64_t>(n / threads, BLOCK, LONG_BLOCK);
+    return wex::run_blocks(services, n, block, nanoseconds,
                            [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
 }
 

@@ -7,20 +7,14 @@
 
 namespace df {
 
-enum class SearchMethod {
-    halving,   // for any partition and any sites
-    uniform,   // for an evenly spaced partition: by a formula
-    ascending  // for sites that should ascend: between the first and the last one of a block if that is quicker
-};
-
 constexpr std::int32_t ALL_CELLS_FINAL = 1000;  // what a search callback returns when nothing is left to do
 constexpr int SEARCH_BLOCK = 256;               // sites that are searched side by side
 
 template <class T> struct Search {
-    SearchMethod method = SearchMethod::halving;
     std::int64_t nx = 0;
     const T* x = nullptr;
-    T cells_per_length = 0;          // of an evenly spaced partition
+    bool uniform = false;            // an evenly spaced partition: x holds its ends, and a formula finds the cells
+    T cells_per_length = 0;          // of such a partition
     std::int64_t not_a_number = nx;  // the cell of a site that is none
     DFSearchCallback callback = nullptr;
     void* callback_parameters = nullptr;

@@ -40,13 +40,16 @@ template <class T>
     const Integers cells(cell_array, task->wide_integers);
     if (n > 0 && !cells) return DF_NO_RESULT;
     if (callback) return search_by_user(search, n, sites, cells);
-    return wex::run_blocks(services, n, SEARCH_BLOCK, [&](std::int64_t first, std::int64_t count) {
+    const auto block = [&](std::int64_t first, std::int64_t count) {
         T room[SEARCH_BLOCK];
         std::int64_t found[SEARCH_BLOCK], *const own = cells.in_place(first);
         search.find(count, sites.take(first, count, room), own ? own : found);
         if (!own) store(found, first, count, cells);
         return DF_OK;
-    });
+    };
+    if (n <= SEARCH_BLOCK) return block(0, n);
+    const std::int64_t nanoseconds = search.uniform ? n / 2 : 4 * n;
+    return wex::run_blocks(services, n, SEARCH_BLOCK, nanoseconds, block);
 }
 
 // The caller's search gets all sites at once and his own cells, or 64-bit copies if they have 32 bits.
@@ -89,14 +92,13 @@ std::int32_t search_form(Form form, std::int64_t nx, const T* x, std::int64_t n,
     if (n > 0 && !cells) return DF_NO_RESULT;
     Search<T> search{.nx = nx, .x = x, .callback = callback, .callback_parameters = callback_parameters};
     if (form == Form::uniform || form == Form::uniform_user) {
-        search.method = SearchMethod::uniform;
+        search.uniform = true;
         search.cells_per_length = parameter;
     }
     if (form == Form::user || form == Form::uniform_user) {
         return search_by_user(search, n, sites, cells, final, callback_aux);
     }
     if (form == Form::peak) search.expect(parameter);
-    if (form == Form::sorted) search.method = SearchMethod::ascending;
 
     std::int64_t position = form == Form::sorted ? std::clamp<std::int64_t>(state[0], 0, nx) : 0;
     for (std::int64_t first = 0; first < n; first += SEARCH_BLOCK) {

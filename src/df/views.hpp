@@ -1,10 +1,18 @@
 // A task's data as a computation reads them, whatever way they are stored.
 #pragma once
+#include <algorithm>
 #include <cmath>
 
 #include "df/task.hpp"
 
 namespace df {
+
+// `count` of some evenly spaced numbers, from number `first` on, each rounded once. Counting in 32 bits becomes vectors
+// on every machine.
+template <class T> void space_evenly(T start, T step, std::int64_t first, int count, T* to) {
+    const double before = double(first);
+    for (int i = 0; i < count; ++i) to[i] = std::fma(T(before + i), step, start);
+}
 
 // The sites: listed, or evenly spaced between two ends. Cell i lies between the sites i and i + 1.
 template <class T> class Partition {
@@ -30,6 +38,15 @@ template <class T> class Partition {
     // From site i to site j.
     T span(std::int64_t i, std::int64_t j) const { return uniform ? T(j - i) * step : x[j] - x[i]; }
 
+    // `count` sites from number `first` on.
+    void copy(std::int64_t first, int count, T* to) const {
+        if (uniform) {
+            space_evenly(x[0], step, first, count, to);
+            if (first + count == sites) to[count - 1] = x[1];
+        } else {
+            std::copy_n(x + first, count, to);
+        }
+    }
     // The widths of `count` cells and their reciprocals, in loops that the compiler makes vectors of.
     void widths(std::int64_t cell, std::int64_t count, T* width, T* inverse) const {
         if (uniform) {

@@ -134,10 +134,52 @@ TYPED_TEST(Construction, HymanIsMonotone) {
     }
 }
 
+// Where a value is missing, Hyman splines have none just where the parabolas that give their slopes have none: beside
+// flat stretches and extrema too, at both ends and at the seam of periodic splines. Other functions are left alone.
+TYPED_TEST(Construction, MissingValues) {
+    using T = TypeParam;
+    const std::vector<T> x = {0, 1, 2, 3, 4, 5, 6, 7, 8}, y = {1, 1, 1, 3, 2, 2, 4, 5, 1};
+    auto is_nan = [](T c) { return std::isnan(c); };
+    for (std::int64_t bc_type : {1, 2, 12, 36, 24, 48, 64}) {
+        for (int missing = 0; missing < 9; ++missing) {
+            if (bc_type == DF_BC_PERIODIC && missing % 8 == 0) continue;
+            std::vector<T> with_gap = y;
+            with_gap[missing] = NAN;
+            Spline<T> spline{HYMAN, x, {y, with_gap}, bc_type, 0, 0, DF_NO_HINT, {0, 0}, {}};
+            const std::vector<T> hyman = spline.build(DF_VALUES_BY_SITE, nullptr);
+            spline.kind = BESSEL;
+            const std::vector<T> bessel = spline.build(DF_VALUES_BY_SITE, nullptr);
+            EXPECT_EQ(std::ranges::count_if(hyman.begin(), hyman.begin() + spline.size(), is_nan), 0);
+            for (std::size_t i = spline.size(); i < hyman.size(); ++i) {
+                ASSERT_EQ(is_nan(hyman[i]), is_nan(bessel[i]))
+                    << "bc_type " << bc_type << ", site " << missing << ", coefficient " << i - spline.size();
+            }
+        }
+    }
+}
+
+// Waking threads takes some ten thousand nanoseconds: they are asked for what takes longer.
+TYPED_TEST(Construction, ThreadsAreWorthWaking) {
+    using T = TypeParam;
+    static int woken;
+    auto run = [](std::int64_t count, std::int64_t, void* context, ThreadBodyFn* body) {
+        ++woken;
+        for (std::int64_t i = 0; i < count; ++i) body(i, 0, 1, context);
+    };
+    const ThreadServices counting{run, run, nullptr, nullptr, [] { return std::int64_t(4); }};
+    for (auto [kind, sites, expected] :
+         {std::tuple(LINEAR, 5000, 0), {LINEAR, 200000, 1}, {AKIMA, 1000, 0}, {AKIMA, 50000, 1}}) {
+        woken = 0;
+        const Spline<T> spline{kind, {0, 1}, {std::vector<T>(sites, 1)}, 2, 0, 0, DF_UNIFORM_PARTITION, {}, {}};
+        spline.build(DF_NO_HINT, &counting);
+        EXPECT_EQ(woken, expected) << "kind " << kind << ", sites " << sites;
+    }
+}
+
 // The same bits with one thread and with four, by function and by site, for sizes with threads of their own.
 TYPED_TEST(Construction, ResultsDoNotDependOnTheRoad) {
     using T = TypeParam;
-    constexpr int N = 3000;
+    constexpr int N = 10000;
     std::vector<T> x(N);
     std::vector<std::vector<T>> functions(11, std::vector<T>(N));
     for (int i = 0; i < N; ++i) {

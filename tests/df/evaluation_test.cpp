@@ -212,6 +212,27 @@ TYPED_TEST(EvaluationTest, AscendingSitesAtAnyDistance) {
     }
 }
 
+// Sites on a grid, of which only the ends are given, may run from right to left and leave the partition.
+TYPED_TEST(EvaluationTest, GridsOfSites) {
+    using T = TypeParam;
+    for (std::int64_t partition : {DF_NO_HINT, DF_QUASI_UNIFORM_PARTITION}) {
+        const Model<T> model(LINEAR, 1000, false, partition);
+        for (auto [from, to] : {std::pair(0.0, 999.0), {999.0, 0.0}, {-50.0, 1100.0}, {200.1, 203.4}, {7.5, 7.5}}) {
+            for (int n : {1, 7, 300, 20000}) {
+                const T ends[] = {T(from), T(to)};
+                std::vector<std::int64_t> cells(n);
+                ASSERT_EQ(Evaluation<T>::search(model.task, 0, n, ends, DF_UNIFORM_SITES, nullptr, cells.data(),
+                                                nullptr, nullptr, &THREADS),
+                          DF_OK);
+                for (int i = 0; i < n; ++i) {
+                    const T site = n > 1 ? std::fma(T(i), (ends[1] - ends[0]) / T(n - 1), ends[0]) : ends[0];
+                    ASSERT_EQ(cells[i], model.cell(site)) << "from " << from << " to " << to << ", site " << i;
+                }
+            }
+        }
+    }
+}
+
 // One site a call, of several partitions in turn and of one that changes: what a thread found before only saves time.
 TYPED_TEST(EvaluationTest, SingleSites) {
     using T = TypeParam;
@@ -368,6 +389,39 @@ TYPED_TEST(EvaluationTest, Integrals) {
                     for (int i = 0; i < n; ++i) {
                         this->expect_near(r[n + i], model.integral(1, left[i], right[i]), 20, "integral", left[i]);
                     }
+                }
+            }
+        }
+    }
+}
+
+// Integrals err by a few roundings of their own size, however many cells they have, alone or together with others.
+TYPED_TEST(EvaluationTest, IntegralsKeepTheirDigits) {
+    using T = TypeParam;
+    constexpr int NX = 100001;
+    for (bool uniform : {false, true}) {
+        Model<T> model(CUBIC, NX, uniform);
+        std::ranges::transform(model.c, model.c.begin(), [](T c) { return std::abs(c); });
+        std::vector<long double> sums = {0};  // from the first site to each other one
+        for (int i = 0; i < NX - 1; ++i) {
+            const long double width = (long double)model.x[i + 1] - model.x[i];
+            const T* c = &model.c[4 * i];
+            sums.push_back(sums[i] + width * (c[0] + width * (c[1] / 2.0L + width * (c[2] / 3.0L + width * c[3] / 4))));
+        }
+        std::vector<int> ends = {1, 2, 33, 34, 35, 66, 97, 513, 514, 515, 1030, 5000, 60000, NX - 1};
+        for (int together : {1, 3, int(ends.size()), 200}) {
+            ends.resize(std::max<std::size_t>(together, ends.size()), 777);
+            for (std::size_t first = 0; first + together <= ends.size(); first += together) {
+                const std::vector<T> left(together, model.x[0]);
+                std::vector<T> right, r(2 * together);
+                for (int i = 0; i < together; ++i) right.push_back(model.x[ends[first + i]]);
+                ASSERT_EQ(Evaluation<T>::integrate(model.task, 0, together, left.data(), 0, right.data(), 0, nullptr,
+                                                   nullptr, r.data(), DF_BY_FUNCTION, nullptr, nullptr, nullptr,
+                                                   nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+                          DF_OK);
+                for (int i = 0; i < together; ++i) {
+                    const long double exact = sums[ends[first + i]];
+                    ASSERT_NEAR(r[i] / exact, 1, 4 * this->UNIT) << "cells " << ends[first + i] << " of " << together;
                 }
             }
         }

@@ -26,11 +26,11 @@ template <class T> DFStatus linear(const DFTask* task, std::int64_t method, cons
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
 
-    constexpr std::int64_t WORTH_THREADS = 4096;
     const Partition<T> x(*task);
-    for_each_block<T>(*task, services, WORTH_THREADS, [&](std::int64_t f, std::int64_t cell, int count, const T* y) {
-        linear_cells(x, cell, count, y, coefficients<T>(*task, f) + 2 * cell);
-    });
+    for_each_block<T>(*task, services, task->nx * task->ny / 4,
+                      [&](std::int64_t f, std::int64_t cell, int count, const T* y) {
+                          linear_cells(x, cell, count, y, coefficients<T>(*task, f) + 2 * cell);
+                      });
     return DF_OK;
 }
 
