@@ -311,6 +311,7 @@ TYPED_TEST(OrderStatistics, WeightedQuantiles) {
         {{1, 2, 3, 4}, {0.6, 0.3, 0.2, 0.1}, 0.5, 1.5},
         {{1, 2, 3, 4, 5, 6, 7, 8, 9, 10}, Doubles(10, 0.1), 0.7, 7.5},
         {{1, 2, 3}, {1e-300, 1e-300, 2e-300}, 0.5, sizeof(T) == 8 ? 2.0 : 1.0},
+        {{1, 2, 3}, {1, INF, 1}, 0.5, 2},
     };
     for (const auto& c : cases) {
         Dataset<T> data(1, c.values);
