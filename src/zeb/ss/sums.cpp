@@ -2,7 +2,6 @@
 #include "zeb/ss/sums.hpp"
 
 #include <cmath>
-#include <numeric>
 
 #include "common/threads.hpp"
 #include "zeb/ss/lanes.hpp"
@@ -107,7 +106,7 @@ template <class T> class PowerSummation {
   private:
     // The weights of a block, one for each lane.
     TotalWeight take_weights(i64 first, i64 count) {
-        if (!x.weights) return {double(count), double(count)};
+        if (!x.weights) return TotalWeight::of_ones(count);
         const i64 rows = (count + in_row - 1) / in_row, padded = (rows * in_row + 7) / 8 * 8;
         T* const taken = together == 1 ? weights : copy;
         for (i64 i = 0; i < count; ++i) taken[i] = x.weights[x.number(first + i)];
@@ -120,9 +119,18 @@ template <class T> class PowerSummation {
             squares += w * w;
         }
         TotalWeight total{total_of(sum), total_of(squares)};
-        if (total.sum != 0 && total.squares < 1e-290)  // they have lost digits, or all
-            total.squares = std::accumulate(taken, taken + count, 0.0L,
-                                            [](long double squares, long double w) { return squares + w * w; });
+        total.pairs = (total.sum * total.sum - total.squares) / 2;
+        // Digits are lost at the ends of the range, and where some observations outweigh the others.
+        if (!(total.squares > 1e-290 && total.squares < 1e300 && total.pairs > total.squares / 2)) {
+            long double before = 0;
+            total.squares = total.pairs = 0;
+            for (i64 i = 0; i < count; ++i) {
+                const long double w = taken[i];
+                total.squares += w * w;
+                total.pairs += w * before;
+                before += w;
+            }
+        }
 
         // Whole vectors: each observation overwrites what the one before has put beyond its own lanes.
         for (i64 row = 0; row < rows && together > 1; ++row) {

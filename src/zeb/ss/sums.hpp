@@ -11,14 +11,23 @@
 
 namespace ss {
 
-// What the observations weigh together; without weights each weighs 1.
+// What the observations weigh together.
 struct TotalWeight {
     double sum = 0;
-    long double squares = 0;  // likelihoods as weights have squares below the least double
+    // The sums of w^2, and of v w for every two weights. Those of likelihoods and densities would be no doubles.
+    long double squares = 0, pairs = 0;
 
-    void add(TotalWeight other) { sum += other.sum, squares += other.squares; }
-    // What turns sums of squares and products into variances and covariances: n - 1 without weights.
-    double divisor() const { return sum > 0 ? double(sum - squares / sum) : 1; }
+    // Without weights each observation weighs 1.
+    static TotalWeight of_ones(std::int64_t n) { return {double(n), 1.0L * n, 0.5L * n * (n - 1)}; }
+
+    void add(const TotalWeight& other) {
+        pairs += other.pairs + 1.0L * sum * other.sum;
+        sum += other.sum;
+        squares += other.squares;
+    }
+    // What turns sums of squares and products into variances and covariances: sum - squares / sum, which is n - 1
+    // without weights. From the pairs it has all digits, even where one observation outweighs all others.
+    double divisor() const { return sum > 0 ? double(2 * pairs / sum) : 1; }
 };
 
 // Of one variable x with centre c: sums[k] is the sum of w (x - c)^k.
@@ -57,7 +66,7 @@ using PowerSums = PowerSumsOf<double>;
 
 // A sum of w (x - c) (y - c') about the centres, as it is about the means.
 inline double about_means(double product, const PowerSums& x, const PowerSums& y) {
-    return x.sums[0] != 0 ? product - x.sums[1] * y.sums[1] / x.sums[0] : product;
+    return product - x.mean_less(x.centre) * y.sums[1];
 }
 
 // All observations of `x`, or those that it lists. They have the same sums on any number of threads. Both functions

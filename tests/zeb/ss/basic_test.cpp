@@ -332,21 +332,42 @@ TYPED_TEST(BasicEstimatesOf, ShapeAtTheEndsOfTheRange) {
     }
 }
 
-// Likelihoods, for example: the squares of such weights are 0.
-TEST(BasicEstimates, VerySmallWeights) {
-    const std::vector<double> x = normal(500 * 2);
-    std::vector<double> weights = normal(500, 10);
-    Dataset<double> usual(2, x), small(2, x);
+// Likelihoods and densities, for example: the squares of such weights are no doubles.
+TEST(BasicEstimates, WeightsAtTheEndsOfTheRange) {
+    const std::vector<double> x = normal(500 * 2), weights = normal(500, 10);
+    Dataset<double> usual(2, x);
     usual.numbers(ZEB_SS_FIELD_WEIGHTS, weights);
-    for (double& weight : weights) weight *= 0x1p-700;
-    small.numbers(ZEB_SS_FIELD_WEIGHTS, weights);
-    const auto expected = all_results(usual, 2), results = all_results(small, 2);
+    const auto expected = all_results(usual, 2);
     const std::uint64_t wanted = ZEB_SS_KURTOSIS | ZEB_SS_COV | ZEB_SS_COR;
     ASSERT_EQ(_zebdSSBasic(usual, wanted, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-    ASSERT_EQ(_zebdSSBasic(small, wanted, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-    for (std::size_t e = 0; e < std::size(ESTIMATES); ++e)
-        for (std::size_t j = 0; j < results[e]->size(); ++j)
-            EXPECT_NEAR((*results[e])[j], (*expected[e])[j], 1e-14 * std::abs((*expected[e])[j])) << "estimate " << e;
+    for (const double factor : {0x1p-700, 0x1p700}) {
+        Dataset<double> data(2, x);
+        for (double& weight : data.numbers(ZEB_SS_FIELD_WEIGHTS, weights)) weight *= factor;
+        const auto results = all_results(data, 2);
+        ASSERT_EQ(_zebdSSBasic(data, wanted, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+        for (std::size_t e = 0; e < std::size(ESTIMATES); ++e)
+            for (std::size_t j = 0; j < results[e]->size(); ++j)
+                EXPECT_NEAR((*results[e])[j], (*expected[e])[j], 1e-14 * (1 + std::abs((*expected[e])[j])))
+                    << "estimate " << e << ", weights times " << factor;
+    }
+}
+
+// The variance then hangs on the others: without any there is none.
+TYPED_TEST(BasicEstimatesOf, OneObservationOutweighsTheOthers) {
+    for (const std::size_t n : {1, 2, 300}) {
+        const std::vector<double> x = normal(n * 2, 3);
+        std::vector<double> weights(n, 0.7);
+        weights[n / 2] = 1e14;
+        const Defined expected = define<TypeParam>(2, x, weights, {});
+        Dataset<TypeParam> data(2, x);
+        data.numbers(ZEB_SS_FIELD_WEIGHTS, weights);
+        const auto results = all_results(data, 2);
+        ASSERT_EQ(Basic<TypeParam>(data, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+        if (n > 1)
+            expect_defined(results, expected, 16);
+        else
+            for (std::size_t e : {4, 7, 8, 9, 17, 18}) EXPECT_TRUE(std::isnan((*results[e])[0])) << "estimate " << e;
+    }
 }
 
 TEST(BasicEstimates, CountsInSinglePrecisionBeyondItsIntegers) {
