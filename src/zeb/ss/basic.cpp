@@ -136,7 +136,7 @@ template <class T> class BasicEstimates {
         if (matrices) write_matrices();
         for (i64 a = 0; a < count; ++a) {
             const i64 j = selected[a];
-            if (powers_fit<T>(variables[a], highest))
+            if (powers_fit<T>(variables[a], highest, task.integer(N)))
                 write_variable(j, variables[a]);
             else
                 write_variable(j, sum_powers_widely(Observations<T>(task), j, variables[a].centre));

@@ -314,7 +314,7 @@ TYPED_TEST(BasicEstimatesOf, ShapeAtTheEndsOfTheRange) {
     std::vector<double> weights(x.size(), 0.5);
     weights[7] = 3;
     for (const double scale :
-         DOUBLE ? std::vector{1e-100, 1e-75, 1.0, 1e78, 1e100} : std::vector{1e-12, 1e-8, 3e9, 1e12}) {
+         DOUBLE ? std::vector{1e-100, 1e-75, 1.0, 1e78, 1e100} : std::vector{1e-13, 2e-10, 1e-9, 3e9, 1e12}) {
         for (const auto storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
             std::vector<double> scaled;
             for (double value : x) scaled.insert(scaled.end(), {value, value * scale, 7});
