@@ -54,12 +54,13 @@ template <class Real> struct PowerSumsOf {
 
   private:
     Real mean_less_centre() const { return sums[0] != 0 ? sums[1] / sums[0] : 0; }
-    PowerSumsOf moved(Real distance, Real to) const {
-        Real s[5] = {sums[0], sums[1], sums[2], sums[3], sums[4]};
-        // Each round multiplies what it still has by (x - c) + distance. Without a distance infinite sums stay so.
-        for (int round = distance != 0 ? 3 : -1; round >= 0; --round)
-            for (int k = round; k < 4; ++k) s[k + 1] += distance * s[k];
-        return {to, {s[0], s[1], s[2], s[3], s[4]}};
+    // The powers of (x - c) + d.
+    PowerSumsOf moved(Real d, Real to) const {
+        const auto& [s0, s1, s2, s3, s4] = sums;
+        if (d == 0) return {to, {s0, s1, s2, s3, s4}};  // infinite sums stay so
+        return {to,
+                {s0, s1 + d * s0, s2 + d * (2 * s1 + d * s0), s3 + d * (3 * s2 + d * (3 * s1 + d * s0)),
+                 s4 + d * (4 * s3 + d * (6 * s2 + d * (4 * s1 + d * s0)))}};
     }
 };
 using PowerSums = PowerSumsOf<double>;
