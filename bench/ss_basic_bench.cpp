@@ -24,6 +24,16 @@ auto basic(std::uint64_t estimates) {
     };
 }
 
+// The same without one of the variables.
+auto but_one(std::uint64_t estimates) {
+    return [=](Sample& s) {
+        std::vector<std::int64_t> selection(s.p, 1);
+        selection[s.p / 2] = 0;
+        s.integers(ZEB_SS_FIELD_SELECTION, std::move(selection));
+        return basic(estimates)(s);
+    };
+}
+
 // The sums of the first K powers, with the loops in the order in which the data lie.
 template <int K> auto plain_powers(Sample& s) {
     double* const sums = s.numbers(ZEB_SS_FIELD_MEAN, std::vector<double>(4 * s.p));
@@ -75,6 +85,8 @@ auto plain_products(Sample& s) {
 const bool MEASURED = measure("Mean", basic(ZEB_SS_MEAN)) && measure("Mean, plain loop", plain_powers<1>) &&
                       measure("Kurtosis", basic(ZEB_SS_KURTOSIS)) && measure("Kurtosis, plain loop", plain_powers<4>) &&
                       measure("Covariance", basic(ZEB_SS_COV), MATRIX_SHAPES) &&
-                      measure("Covariance, plain loop", plain_products, MATRIX_SHAPES);
+                      measure("Covariance, plain loop", plain_products, MATRIX_SHAPES) &&
+                      measure("Mean of all variables but one", but_one(ZEB_SS_MEAN), MATRIX_SHAPES) &&
+                      measure("Covariance of all variables but one", but_one(ZEB_SS_COV), MATRIX_SHAPES);
 
 }  // namespace

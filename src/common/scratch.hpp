@@ -21,9 +21,8 @@ struct Release {
 };
 template <class T> using Owned = std::unique_ptr<T[], Release>;
 
-// Room for as many elements, released at the end of the scope. False when there is no memory. A few elements lie in the
-// object itself, as many as fit into BYTES: a call on little data would else spend most of its time on their
-// allocation.
+// Room for as many elements, released at the end of the scope. False when there is no memory. A few elements, of so
+// many BYTES, lie in the object itself: a call on little data would else spend most of its time on their allocation.
 template <class T, std::size_t BYTES = 512> class Scratch {
     static constexpr std::uint64_t FEW = BYTES / sizeof(T);
 

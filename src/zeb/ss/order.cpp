@@ -9,12 +9,12 @@ namespace {
 using i64 = std::int64_t;
 
 // Weights in units of a power of two, of which there are less than 2^62 together: whole numbers have exact sums. What
-// is negative or not a number counts as 0.
+// is negative or not a number counts as 0; what is infinite as 2^960, of which any number have a finite sum.
 template <class T> class Weights {
     const T* const weights;
     double scale;
 
-    double positive(i64 i) const { return std::max(T(0), weights[i]); }
+    double positive(i64 i) const { return std::min<double>(std::max(T(0), weights[i]), 0x1p960); }
 
   public:
     i64 total = 0;

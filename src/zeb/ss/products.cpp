@@ -48,8 +48,9 @@ void multiply(const T* a, const T* b, i64 pitch, i64 count, i64 first, i64 end, 
             for (i64 j = panel; j <= std::min(i, panel + PANEL - 1); j += SIDE) block(i, j);
 }
 
-// As many observations of as many variables as a vector has lanes, from rows of observations to rows of variables.
-template <class T> void turn(const T* const* observations, T* to, i64 pitch) {
+// As many observations of as many variables as a vector has lanes, from rows of observations to a place in rows of
+// variables. Variables without a row are left out.
+template <class T> void turn(const T* const* observations, T* const* rows, i64 place) {
     constexpr int L = LANES<T>;
     Vector<T> v[L], turned[L];
     for (int q = 0; q < L; ++q) v[q] = load(observations[q]);
@@ -59,7 +60,8 @@ template <class T> void turn(const T* const* observations, T* to, i64 pitch) {
             turned[q + 1] = interleave<T, true>(v[q / 2], v[(q + L) / 2]);
         }
     }
-    for (int q = 0; q < L; ++q) store<T>(v[q], to + q * pitch);
+    for (int q = 0; q < L; ++q)
+        if (rows[q]) store<T>(v[q], rows[q] + place);
 }
 
 template <class T> class ProductSummation {
@@ -82,38 +84,55 @@ template <class T> class ProductSummation {
     void add(i64 first, i64 end, i64 first_row, i64 end_row, double* products) {
         for (i64 b = first; b < end; b += TILE<T>) {
             const i64 count = std::min(TILE<T>, end - b);
-            for (i64 j = 0; j < end_row; j += LANES<T>) fill(b, count, j, std::min<i64>(j + LANES<T>, end_row));
+            for (i64 j = 0, next; j < end_row; j = next) {
+                next = end_of_group(j, end_row);
+                const i64 turned = next - j > 1 ? turn_group(b, count, j, next) : 0;
+                for (i64 k = j; k < next; ++k) fill(b, count, turned, k);
+            }
             multiply(weighted, rows, pitch, count, first_row, end_row, x.p, products);
         }
     }
 
   private:
-    // Variables j to j_end - 1 of a block.
-    void fill(i64 first, i64 count, i64 j, i64 j_end) {
+    // Variables that lie near variable j are turned together, with those between them, unless there are few.
+    i64 end_of_group(i64 j, i64 end) const {
+        i64 next = j + 1;
+        while (x.apart == 1 && next < end && x.variable(next) < x.variable(j) + LANES<T>) ++next;
+        return next - j < 3 ? j + 1 : next;
+    }
+    // Returns how many observations of a block that took in: whole vectors. These may go on into the observations that
+    // follow in memory, but not beyond the last one.
+    i64 turn_group(i64 first, i64 count, i64 j, i64 end) {
         constexpr int L = LANES<T>;
+        const i64 place = x.variable(j), beyond = std::max<i64>(place + L - 1 - x.variable(x.p - 1), 0);
+        if (beyond > 0) count = x.listed ? 0 : std::min(count, x.n - first - (beyond - 1) / x.next - 1);
+        T* group[L] = {};
+        for (i64 k = j; k < end; ++k) group[x.variable(k) - place] = rows + k * pitch;
         i64 done = 0;
-        if (j_end - j == L && x.side_by_side(j, L)) {
-            for (; done + L <= count; done += L) {
-                const T* observations[L];
-                for (int q = 0; q < L; ++q) observations[q] = &x.value(first + done + q, j);
-                turn(observations, rows + j * pitch + done, pitch);
-            }
+        for (; done + L <= count; done += L) {
+            const T* observations[L];
+            for (int q = 0; q < L; ++q) observations[q] = &x.at(x.number(first + done + q), place);
+            turn(observations, group, done);
         }
-        for (; j < j_end; ++j) {
-            T* const row = rows + j * pitch;
-            for (i64 i = done; i < count; ++i) row[i] = x.value(first + i, j);
-            const T centre = T(variables[j].centre);
-            for (i64 i = 0; i < count; ++i) row[i] -= centre;
-            std::fill(row + count, row + (count + L - 1) / L * L, T(0));
-            if (!x.weights) continue;
-            T* const weighted_row = weighted + j * pitch;
-            for (i64 i = 0; i < count; ++i) {
-                const T w = x.weights[x.number(first + i)];
-                if (w == 0) row[i] = 0;
-                weighted_row[i] = w * row[i];
-            }
-            std::fill(weighted_row + count, weighted_row + (count + L - 1) / L * L, T(0));
+        return done;
+    }
+    // The row of variable j, of which so many observations are there.
+    void fill(i64 first, i64 count, i64 done, i64 j) {
+        const i64 padded = (count + LANES<T> - 1) / LANES<T> * LANES<T>;
+        T* const row = rows + j * pitch;
+        const T* const values = &x.at(0, x.variable(j));
+        for (i64 i = done; i < count; ++i) row[i] = values[x.number(first + i) * x.next];
+        const T centre = T(variables[j].centre);
+        for (i64 i = 0; i < count; ++i) row[i] -= centre;
+        std::fill(row + count, row + padded, T(0));
+        if (!x.weights) return;
+        T* const weighted_row = weighted + j * pitch;
+        for (i64 i = 0; i < count; ++i) {
+            const T w = x.weights[x.number(first + i)];
+            if (w == 0) row[i] = 0;
+            weighted_row[i] = w * row[i];
         }
+        std::fill(weighted_row + count, weighted_row + padded, T(0));
     }
 };
 
@@ -129,7 +148,7 @@ bool sum_products(const Observations<T>& x, const PowerSums* variables, const Th
     const i64 threads = wex::thread_count(services, items, x.n * p * p / 50);
     const wex::Scratch<double> others((ranges - 1) * p * p);
     const i64 room = ProductSummation<T>::room(x);
-    const wex::Scratch<T> rooms(threads * room);
+    const wex::Scratch<T, 16'384> rooms(threads * room);
     if (!others || !rooms) return false;
     std::fill_n(others.data(), (ranges - 1) * p * p, 0.0);
 

@@ -118,10 +118,15 @@ class Selection {
 
   public:
     explicit Selection(const ZebSSTask& task) : list(task.integer(P)) {
-        for (std::int64_t j = 0; list && j < task.integer(P); ++j) {
+        const std::int64_t p = list ? task.integer(P) : 0;
+        const bool all = !task.has(SELECTION);
+        std::int64_t* next = list.data();
+        for (std::int64_t j = 0; j < p; ++j) {
+            *next = j;
             // Of wide integers only the lower half counts.
-            if (!task.has(SELECTION) || std::int32_t(task.integer(SELECTION, j))) list[count++] = j;
+            next += all || std::int32_t(task.integer(SELECTION, j));
         }
+        count = next - list.data();
     }
     explicit operator bool() const { return bool(list); }
     std::int64_t size() const { return count; }
@@ -144,7 +149,7 @@ template <class T> struct Observations {
                        task.array<T>(WEIGHTS)) {}
     Observations(T* x, std::int64_t n, std::int64_t p, std::int64_t storage, const T* weights = nullptr)
         : x(x), weights(weights), n(n), p(p) {
-        const bool by_variable = storage & ZEB_SS_BY_VARIABLE;
+        const bool by_variable = storage & ZEB_SS_BY_VARIABLE && n > 1;  // one observation lies the same way in both
         next = by_variable ? 1 : p;
         apart = by_variable ? n : 1;
     }
@@ -162,9 +167,11 @@ template <class T> struct Observations {
     }
     // Only the selected variables.
     Observations only(const Selection& selection) const {
+        const std::int64_t count = selection.size();
+        if (count > 0 && selection[count - 1] - selection[0] == count - 1) return variables(selection[0], count);
         Observations some = *this;
-        if (selection.size() < p) some.selected = selection.begin();
-        some.p = selection.size();
+        some.selected = selection.begin();
+        some.p = count;
         return some;
     }
 
@@ -172,10 +179,6 @@ template <class T> struct Observations {
     std::int64_t number(std::int64_t i) const { return listed ? listed[i] : i; }
     std::int64_t variable(std::int64_t j) const { return selected ? selected[j] : j; }
     T& value(std::int64_t i, std::int64_t j) const { return at(number(i), variable(j)); }
-    // Whether so many variables lie side by side.
-    bool side_by_side(std::int64_t first, std::int64_t count) const {
-        return count == 1 || (apart == 1 && variable(first + count - 1) - variable(first) == count - 1);
-    }
 };
 
 // A symmetric matrix of p rows in one of three forms: full, or one triangle row by row.

@@ -233,8 +233,8 @@ TYPED_TEST(OrderStatistics, EveryBitPatternHasItsPlace) {
 
 TYPED_TEST(OrderStatistics, ExtremesGoOn) {
     using T = TypeParam;
-    const std::size_t n = 77;
-    for (std::size_t p : {1, 3, 40, 600}) {
+    for (const auto& [n, p] :
+         {std::pair<std::size_t, std::size_t>{77, 1}, {3, 5}, {1000, 1}, {1001, 3}, {77, 40}, {77, 600}}) {
         for (const auto storage : STORAGES) {
             Doubles values = hard_data(n, p)[0];
             values[n / 2 * p] = NOT_A_NUMBER;  // doesn't count
@@ -328,6 +328,7 @@ TYPED_TEST(OrderStatistics, WeightedQuantiles) {
         {{1, 2, 3, 4}, {0.6, 0.3, 0.2, 0.1}, 0.5, 1.5},
         {{1, 2, 3, 4, 5, 6, 7, 8, 9, 10}, Doubles(10, 0.1), 0.7, 7.5},
         {{1, 2, 3}, {1e-300, 1e-300, 2e-300}, 0.5, sizeof(T) == 8 ? 2.0 : 1.0},
+        {{1, 2, 3}, {1, INF, 1}, 0.5, 2},
     };
     for (const auto& c : cases) {
         Dataset<T> data(1, c.values);

@@ -4,6 +4,7 @@
 #undef INSTANTIATE
 #include "zeb/ss/products.cpp"
 
+#include <numeric>
 #include <random>
 
 #include "fixture.hpp"
@@ -18,23 +19,28 @@ TYPED_TEST(SumsOf, ListedObservationsCountLikeACopyOfThem) {
     constexpr std::int64_t N = 6000;
     std::mt19937_64 random;
     std::normal_distribution<double> normal(7, 2);
-    for (std::int64_t p : {1, 3, 20, 70}) {
-        std::vector<T> x(N * p), weights(N);
+    for (std::int64_t all_p : {1, 3, 20, 70}) {
+        std::vector<T> x(N * all_p), weights(N);
         for (T& value : x) value = T(normal(random));
         for (T& weight : weights) weight = T(random() % 3);
+        std::vector<std::int64_t> variables(all_p);
+        std::iota(variables.begin(), variables.end(), 0);
+        if (all_p > 1) variables.erase(variables.begin() + all_p / 2);
+        const auto p = std::int64_t(variables.size());
         for (std::int64_t storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
             for (const T* w : {static_cast<const T*>(nullptr), static_cast<const T*>(weights.data())}) {
-                const ss::Observations<T> all(x.data(), N, p, storage, w);
+                const ss::Observations<T> all(x.data(), N, all_p, storage, w);
                 std::vector<std::int64_t> numbers;
                 std::vector<T> copied, copied_weights;
                 for (std::int64_t i = N - 1; i >= 0; i -= 1 + i % 3) {
                     numbers.push_back(i);
                     copied_weights.push_back(weights[i]);
-                    for (std::int64_t j = 0; j < p; ++j) copied.push_back(all.at(i, j));
+                    for (std::int64_t j : variables) copied.push_back(all.at(i, j));
                 }
                 const auto count = std::int64_t(numbers.size());
                 ss::Observations<T> listed = all;
                 listed.listed = numbers.data(), listed.n = count;
+                listed.selected = variables.data(), listed.p = p;
                 const ss::Observations<T> copy(copied.data(), count, p, ZEB_SS_BY_OBSERVATION,
                                                w ? copied_weights.data() : nullptr);
 

@@ -67,6 +67,36 @@ TEST(StatisticsTask, GroupEditorsSkipNull) {
     EXPECT_EQ(__zebdSSEditCP(nullptr, nullptr, nullptr, nullptr, nullptr), ZEB_SS_NO_TASK);
 }
 
+// Each argument of an editor belongs to one field.
+template <class... Addresses, class... Fields>
+void expect_sets(std::int32_t (*edit)(ZebSSTask*, Addresses...), Fields... fields) {
+    static_assert(sizeof...(Addresses) == sizeof...(Fields));
+    Dataset<float> data(1, {1});
+    char places[ZEB_SS_FIELD_END];
+    EXPECT_EQ(edit(data, &places[fields]...), ZEB_SS_OK);
+    for (Field field : {fields...}) EXPECT_EQ(data.record().fields[field], &places[field]) << field;
+}
+
+TEST(StatisticsTask, GroupEditorsSetTheirFields) {
+    expect_sets(__zebsSSEditMoments, MEAN, RAW_MOMENT2, RAW_MOMENT3, RAW_MOMENT4, CENTRAL_MOMENT2, CENTRAL_MOMENT3,
+                CENTRAL_MOMENT4);
+    expect_sets(__zebdSSEditSums, SUM, RAW_SUM2, RAW_SUM3, RAW_SUM4, CENTRAL_SUM2, CENTRAL_SUM3, CENTRAL_SUM4);
+    expect_sets(__zebsSSEditCovCor, MEAN, COV, COV_STORAGE, COR, COR_STORAGE);
+    expect_sets(__zebdSSEditCP, MEAN, SUM, PRODUCTS, PRODUCTS_STORAGE);
+    expect_sets(__zebsSSEditPartialCovCor, ROLES, COV, COV_STORAGE, COR, COR_STORAGE, PARTIAL_COV, PARTIAL_COV_STORAGE,
+                PARTIAL_COR, PARTIAL_COR_STORAGE);
+    expect_sets(__zebdSSEditQuantiles, QUANTILE_COUNT, QUANTILE_ORDERS, QUANTILES, ORDER_STATS, ORDER_STATS_STORAGE);
+    expect_sets(__zebsSSEditStreamQuantiles, STREAM_ORDER_COUNT, STREAM_ORDERS, STREAM_QUANTILES, STREAM_PARAM_COUNT,
+                STREAM_PARAMS);
+    expect_sets(__zebdSSEditPooledCovariance, GROUPS, POOLED_MEAN, POOLED_COV, GROUP_SELECTION, GROUP_MEANS,
+                GROUP_COVS);
+    expect_sets(__zebsSSEditRCov, ROBUST_COV_STORAGE, ROBUST_PARAM_COUNT, ROBUST_PARAMS, ROBUST_MEAN, ROBUST_COV);
+    expect_sets(__zebdSSEditOutDetect, OUTLIER_PARAM_COUNT, OUTLIER_PARAMS, OUTLIER_WEIGHTS);
+    expect_sets(__zebsSSEditMissingVals, MISSING_PARAM_COUNT, MISSING_PARAMS, MISSING_START_COUNT, MISSING_START,
+                MISSING_PRIOR_COUNT, MISSING_PRIOR, IMPUTED_COUNT, IMPUTED, MISSING_ESTIMATE_COUNT, MISSING_ESTIMATES);
+    expect_sets(__zebdSSEditMtxParametrz, COR, COR_STORAGE, DEFINITE_COR, DEFINITE_COR_STORAGE);
+}
+
 // Waking threads takes longer than a few observations do.
 TEST(StatisticsTask, LittleWorkStaysOnTheCallersThread) {
     static int woken;
