@@ -55,7 +55,7 @@ template <class T> class PowerSummation {
     TotalWeight take_weights(i64 first, i64 count) {
         if (!x.weights) return TotalWeight::of_ones(count);
         weights = x.weights + first;
-        if (x.listed || count < plan.block || first + count + LANES < T >> x.n) {
+        if (x.listed || count < plan.block || x.n < first + count + LANES<T>) {
             for (i64 i = 0; i < count; ++i) padded_weights[i] = x.weights[x.number(first + i)];
             const i64 rows = (count + in_row - 1) / in_row;
             std::fill(padded_weights + count, padded_weights + rows * in_row + LANES<T>, T(0));
