@@ -77,7 +77,4 @@ template <class T, bool UPPER> Vector<T> interleave(Vector<T> a, Vector<T> b) {
     (std::make_integer_sequence<int, LANES<T>>());
 }
 
-// Observations may be divided into so many ranges, each with sums of its own.
-constexpr std::int64_t MOST_RANGES = 32;
-
 }  // namespace ss

@@ -70,6 +70,9 @@ inline double about_means(double product, const PowerSums& x, const PowerSums& y
     return product - x.mean_less(x.centre) * y.sums[1];
 }
 
+// Observations may be divided into so many ranges, each with sums of its own.
+constexpr std::int64_t MOST_RANGES = 32;
+
 // All observations of `x`, or those that it lists. They have the same sums on any number of threads. Both functions
 // return false when there is no memory.
 //

@@ -1,4 +1,4 @@
-// How many of a number of trials succeed.
+// How many of a number of trials succeed. Large means take the published method BTPE, with the constants of its hat.
 #include "zeb/rng/dist/factorials.hpp"
 #include "zeb/rng/dist/hat.hpp"
 #include "zeb/rng/dist/inversion.hpp"

@@ -8,7 +8,7 @@ namespace {
 
 template <class T> std::int32_t cauchy(StreamState* stream, std::int32_t n, T* r, T a, T beta) {
     constexpr T END = std::numbers::pi_v<T> / 2;
-    const KeepSubnormals subnormals;
+    const NoFlushing subnormals;
     return by_formula(
         stream, n, r,
         [=](int m, T* x) {

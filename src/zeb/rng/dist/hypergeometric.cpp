@@ -1,4 +1,4 @@
-// How many marked items are in a sample.
+// How many marked items are in a sample. Large modes take the published method H2PE, with the constants of its hat.
 #include "zeb/rng/dist/factorials.hpp"
 #include "zeb/rng/dist/hat.hpp"
 #include "zeb/rng/dist/inversion.hpp"

@@ -1,4 +1,4 @@
-// Poisson numbers of one mean.
+// Poisson numbers of one mean. Large means take the published method PTPE, with the constants of its hat.
 #include "zeb/rng/dist/factorials.hpp"
 #include "zeb/rng/dist/hat.hpp"
 #include "zeb/rng/dist/inversion.hpp"
