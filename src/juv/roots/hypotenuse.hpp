@@ -2,6 +2,7 @@
 #pragma once
 #include <limits>
 
+#include "frame/exceptions.hpp"
 #include "juv/math/known.hpp"
 #include "juv/roots/inverse_root.hpp"
 
@@ -43,7 +44,9 @@ constexpr auto hypotenuse_of_any = [](auto a, auto b, auto& special) {
     return known_or(infinite | isnan(a, b), known, special, [&] {
         const V k = max(V(L::min_exponent - L::digits), getexp(max(abs(a), abs(b))));
         typename V::mask ignored = 0;
-        return scale(hypotenuse(scale(a, -k), scale(b, -k), ignored), k);
+        const V r = scale(hypotenuse(scale(a, -k), scale(b, -k), ignored), k);
+        if (special & (r > L::max())) HeldExceptions::add(Status::overflow);  // its flag is all that it raises
+        return r;
     });
 };
 

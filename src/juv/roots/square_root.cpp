@@ -66,9 +66,12 @@ constexpr auto cubed_root = [](auto x, auto& special) {
     return fma(x, s, fnma(s, s, x) * (s * 0.5));
 };
 constexpr auto cubed_root_of_any = [](auto x, auto& special) {
-    const auto r = known_or(~has_power(x), x + 0, special, [&] {
+    const typename decltype(x)::mask computed = has_power(x);
+    const auto r = known_or(~computed, x + 0, special, [&] {
         const WithoutPower y(x);
-        return scale(cubed_root(y.m, special), y.k * 3);
+        const auto r = scale(cubed_root(y.m, special), y.k * 3);
+        raise_range_flags(computed, r);
+        return r;
     });
     special = x < 0;
     return r;
