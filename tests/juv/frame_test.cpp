@@ -261,6 +261,27 @@ TEST(Settings, FlagsOfUnreportedResults) {
     EXPECT_EQ(flags_after(1, [&] { _juvdPow3o2(N, x, r); }), 0);
 }
 
+// Programs may trap a failure, and a callback may leave the call by an exception: their settings come back.
+TEST(Settings, TrapsOfPrograms) {
+    constexpr unsigned TRAPS_OFF = 0x1F80, OVERFLOW_TRAP = 0x400;
+    const double overflows = 1000, outside = -1;
+    double r;
+    EXPECT_DEATH(
+        {
+            _mm_setcsr(TRAPS_OFF & ~OVERFLOW_TRAP);
+            _juvdExp(1, &overflows, &r);
+        },
+        "");
+
+    JuvErrorCallBack callers = _juvSetErrorCallBack([](JuvErrorContext* c) -> std::int32_t { throw c->status; });
+    _mm_setcsr(TRAPS_OFF & ~OVERFLOW_TRAP);
+    EXPECT_THROW(_juvdLn(1, &outside, &r), std::int32_t);
+    EXPECT_EQ(_mm_getcsr() & TRAPS_OFF, TRAPS_OFF & ~OVERFLOW_TRAP);
+    _mm_setcsr(TRAPS_OFF);
+    _juvSetErrorCallBack(callers);
+    _juvClearErrStatus();
+}
+
 TEST(Settings, ACallbackMayCallFunctions) {
     JuvErrorCallBack callers = _juvSetErrorCallBack([](JuvErrorContext* c) {
         const double rare = NAN;
