@@ -1,6 +1,7 @@
 // The floating-point exceptions of a call. A formula for rare elements is computed for the lanes beside them too, where
 // it may raise any flag, or stop a program that traps them, without a reason. So from the first such formula to the end
-// of the call arithmetic raises none; then each kind of failure that a formula has found raises its own.
+// of the call nothing is trapped, and flags are dropped; then each kind of failure that a formula has found gets its
+// own.
 #pragma once
 #include "frame/errors.hpp"
 #include "frame/state.hpp"

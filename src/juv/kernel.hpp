@@ -9,6 +9,8 @@
 //   kernel<quick, slow, scalar, "vdSin">      lanes that `quick` marks go to `slow`, and what that marks to `scalar`
 //   kernel<quick, slow>                       the same where `slow` marks none
 //
+// `slow` finds the marks of `quick` in its last parameter: it computes whole vectors, but only those lanes count.
+//
 // A formula without special lanes has no second parameter and no name: kernel<inverse>. Kernels of other shapes differ
 // in the parameters of their formulas only: two arguments, or a std::pair of results. A type at the end names another
 // floating-point environment than the thread's: kernel<formula, scalar, "vzExp", KeepSubnormals>.
@@ -93,7 +95,7 @@ template <class Second, class Scalar> struct Special {
 template <class Second, class Scalar> Special(Second, Scalar, const char*) -> Special<Second, Scalar>;
 // For formulas that mark none.
 struct NoSpecialLanes {
-    static constexpr bool HAS_SECOND = false;
+    static constexpr bool HAS_SECOND = false, HAS_SCALAR = false;
 };
 template <class Special> using ExceptionsWith = std::conditional_t<Special::HAS_SECOND, HeldExceptions, NoSpecialLanes>;
 
@@ -133,7 +135,7 @@ template <int IN, int OUT, class A, class R, class Second>
         if (!bits) continue;
         const typename X::mask here(bits);
         const int n = std::min(W, count - i);
-        typename X::mask special = 0;
+        typename X::mask special = here;
         typename Lanes<R>::Vector result[OUT];
         assign<OUT>(result, call<IN>(second, Lanes<A>::load(a + i, n), Lanes<A>::load(b + i, n), special));
         for (int k = 0; k < OUT; ++k) Lanes<R>::store(select(here, result[k], Lanes<R>::load(y[k] + i)), y[k] + i);
@@ -230,12 +232,12 @@ void compute(const A* a, const A* b, R* r, R* r2, std::int64_t start, const auto
         if constexpr (std::is_same_v<Special, NoSpecialLanes>) {
             assign<OUT>(y[u], call<IN>(formula, x[u], x2[u]));
         } else {
-            typename X::mask care = 0;
+            typename X::mask care(~0);  // all lanes count
             assign<OUT>(y[u], call<IN>(formula, x[u], x2[u], care));
             marked |= std::uint32_t(care) << u * W;
         }
     });
-    if constexpr (!std::is_same_v<Special, NoSpecialLanes>) {
+    if constexpr (Special::HAS_SECOND || Special::HAS_SCALAR) {
         const int count = std::min({U * W, n...});
         if constexpr (sizeof...(n) > 0) marked &= (1u << count) - 1;
         if (marked) [[unlikely]] {

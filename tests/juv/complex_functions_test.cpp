@@ -24,6 +24,9 @@ TEST(ComplexFunctions, AccuracyOfExponentialAndHyperbolicFunctions) {
     CHECK_BOTH(Sinh, mpc_sinh, {{-80, 80}, {-10, 10}}, {{-1e-3, 1e-3}, {-1e30, 1e30}}, {{-2, 2}, {-1e-30, 1e-30}});
     CHECK_BOTH(Cosh, mpc_cosh, {{-80, 80}, {-10, 10}}, {{-1e-3, 1e-3}, {-1e30, 1e30}}, {{-2, 2}, {-1e-30, 1e-30}});
     CHECK_BOTH(Tanh, mpc_tanh, {{-40, 40}, {-10, 10}}, {{-1e-3, 1e-3}, {-1e30, 1e30}}, {{-2, 2}, {-1e-30, 1e-30}});
+    // Where the error of the largest sine counts twice.
+    check_complex<double, accuracy::ComplexUnary<double>, 20000>("zTanh", Z_ENTRIES(Tanh), mpc_tanh,
+                                                                 {{{0.0618, 0.0625}, {2.353, 2.3561}}});
 }
 TEST(ComplexFunctions, AccuracyOfTrigonometricFunctions) {
     CHECK_BOTH(Sin, mpc_sin, {{-10, 10}, {-80, 80}});

@@ -150,6 +150,7 @@ TEST(Complex, SpecialOperands) {
                    {{-0.0, 0}, {1, 1}, {-0.0, 0}, 0},
                    {{1e-200, 2e-200}, {1e-200, 1e-200}, {-0.0, 0}, 0},
                    {{1, 1e-300}, {1, 1e-300}, {1, 2e-300}, 0},
+                   {{4, 0x1.fffffffffffffp-1021}, {0, 32}, {-0x1.fffffffffffffp-1016, 128}, 0},
                    {{1e-300, 3e-300},
                     {1e-20, 5e-10},
                     {std::bit_cast<double>(0x800114202B9D749Eu), std::bit_cast<double>(0x00005C0AB934968Fu)},

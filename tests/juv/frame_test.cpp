@@ -10,6 +10,7 @@
 #include <cfenv>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 #include <thread>
 #include <vector>
 
@@ -237,6 +238,48 @@ TEST(Settings, FlagsOfFailuresAlone) {
     EXPECT_EQ(flags_after([&] { _juvdPow(4, x, exponents, r); }), 0);
     EXPECT_EQ(flags_after([&] { _juvdPow(5, x, exponents, r); }), FE_OVERFLOW);
     EXPECT_EQ(flags_after([&] { _juvdExp(5, x + 1, r); }), FE_OVERFLOW);
+}
+
+// Results that leave the range without a report have their flags, also after another rare element.
+TEST(Settings, FlagsOfUnreportedResults) {
+    constexpr int N = 50;
+    double x[N], y[N], r[N];
+    JuvComplexDouble z[N];
+    auto flags_after = [&](double last, auto call) {
+        std::fill_n(x, N, 1), std::fill_n(y, N, 1);
+        x[0] = NAN, x[N - 1] = y[N - 1] = last;
+        for (int i = 0; i < N; ++i) z[i] = {x[i], y[i]};
+        std::feclearexcept(FE_ALL_EXCEPT);
+        call();
+        return std::fetestexcept(FE_OVERFLOW | FE_UNDERFLOW);
+    };
+    constexpr double MAX = std::numeric_limits<double>::max();
+    EXPECT_EQ(flags_after(MAX, [&] { _juvdHypot(N, x, y, r); }), FE_OVERFLOW);
+    EXPECT_EQ(flags_after(MAX, [&] { _juvzAbs(N, z, r); }), FE_OVERFLOW);
+    EXPECT_EQ(flags_after(MAX, [&] { _juvdPow3o2(N, x, r); }), FE_OVERFLOW);
+    EXPECT_EQ(flags_after(1e-300, [&] { _juvdPow3o2(N, x, r); }), FE_UNDERFLOW);
+    EXPECT_EQ(flags_after(1, [&] { _juvdPow3o2(N, x, r); }), 0);
+}
+
+// Programs may trap a failure, and a callback may leave the call by an exception: their settings come back.
+TEST(Settings, TrapsOfPrograms) {
+    constexpr unsigned TRAPS_OFF = 0x1F80, OVERFLOW_TRAP = 0x400;
+    const double overflows = 1000, outside = -1;
+    double r;
+    EXPECT_DEATH(
+        {
+            _mm_setcsr(TRAPS_OFF & ~OVERFLOW_TRAP);
+            _juvdExp(1, &overflows, &r);
+        },
+        "");
+
+    JuvErrorCallBack callers = _juvSetErrorCallBack([](JuvErrorContext* c) -> std::int32_t { throw c->status; });
+    _mm_setcsr(TRAPS_OFF & ~OVERFLOW_TRAP);
+    EXPECT_THROW(_juvdLn(1, &outside, &r), std::int32_t);
+    EXPECT_EQ(_mm_getcsr() & TRAPS_OFF, TRAPS_OFF & ~OVERFLOW_TRAP);
+    _mm_setcsr(TRAPS_OFF);
+    _juvSetErrorCallBack(callers);
+    _juvClearErrStatus();
 }
 
 TEST(Settings, ACallbackMayCallFunctions) {

@@ -9,7 +9,7 @@ constexpr auto formula = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz 
     const auto e = size(variant, z.re);
     return checked(variant, c.turn(product(c.cosine, e), product(c.sine, e)), special);
 };
-constexpr auto any = scalar::reporting<scalar::exp>;
+constexpr auto any = scalar::reporting<scalar::exp, scalar::REAL>;
 
 }  // namespace
 

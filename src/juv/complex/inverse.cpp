@@ -137,10 +137,11 @@ constexpr auto inverse_hyperbolic_tangent = []<Accuracy A, bool RARE>(Variant<A,
 
 JUV_COMPLEX_KERNEL(Asin, 2456.7981f, 2429.868f, complex_kernel<arcsine<false>, scalar::silent<scalar::asin>, "Asin">)
 JUV_COMPLEX_KERNEL(Acos, 2249.2129f, 2233.476f, complex_kernel<arcsine<true>, scalar::silent<scalar::acos>, "Acos">)
-JUV_COMPLEX_KERNEL(Atan, 1423.488f, 1395.205f,
-                   complex_kernel<of_iz_by_i<inverse_hyperbolic_tangent>, scalar::silent<scalar::atan>, "Atan">)
+JUV_COMPLEX_KERNEL(
+    Atan, 1423.488f, 1395.205f,
+    complex_kernel<of_iz_by_i<inverse_hyperbolic_tangent>, scalar::silent<scalar::atan, scalar::REAL>, "Atan">)
 JUV_COMPLEX_KERNEL(Asinh, 2318.4551f, 2304.325f,
-                   complex_kernel<of_iz_by_i<arcsine<false>>, scalar::silent<scalar::asinh>, "Asinh">)
+                   complex_kernel<of_iz_by_i<arcsine<false>>, scalar::silent<scalar::asinh, scalar::REAL>, "Asinh">)
 JUV_COMPLEX_KERNEL(Acosh, 2240.7661f, 2225.343f,
                    complex_kernel<inverse_hyperbolic_cosine, scalar::silent<scalar::acosh>, "Acosh">)
 JUV_COMPLEX_KERNEL(Atanh, 1377.774f, 1356.915f,

@@ -2,6 +2,7 @@
 // Errors are measured by the modulus of the result, since a part may all but cancel.
 #include "juv/complex/kernels.hpp"
 #include "juv/complex/logarithm.hpp"
+#include "juv/math/known.hpp"
 
 namespace juv {
 namespace {
@@ -54,26 +55,25 @@ constexpr auto power = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz a,
     return checked(variant, select(special, vz{NAN, NAN}, r), special);
 };
 
-// 0^b for finite b. Where a wave has died away, whole groups of elements are 0.
-inline vz power_of_zero(vz b) {
-    const vd infinite = select(b.re < 0, vd(INFINITY), vd(NAN));
-    return select(b.re > 0, vz{0, min(-b.im, vd(0)) * 0.0}, vz{infinite, NAN});
-}
-template <Accuracy A>
-constexpr auto rare_power = [](vz a, vz b, md& special) {
-    const md elsewhere = ~is_zero(a) | not_finite(b);
-    special = 0;
-    if (!elsewhere) return power_of_zero(b);
-    const vz r = power(Variant<A, true>(), a, b, special);
-    special = special & elsewhere;
-    return select(elsewhere, r, power_of_zero(b));
+// f beside powers that need no logarithm. Where a wave has died away, whole groups of elements are 0. Of missing
+// values, or with a missing exponent, both parts are missing.
+template <auto f>
+constexpr auto rare_power = []<class Z>(Z a, Z b, typename Z::mask& special) {
+    using V = decltype(a.re);
+    const typename Z::mask missing = (isnan(a.re, a.im) | isnan(b.re, b.im)) & ~(has_infinity(a) | has_infinity(b));
+    const V nan = add_in_order(add_in_order(a.re, a.im), add_in_order(b.re, b.im));
+    const typename Z::mask of_zero = (a.re == 0) & (a.im == 0) & ~not_finite(b);
+    const V infinite = select(b.re < 0, V(INFINITY), V(NAN));
+    const Z power_of_zero = select(b.re > 0, Z{0, min(-b.im, V(0)) * 0}, Z{infinite, V(NAN)});
+    return known_or(missing | of_zero, select(missing, {nan, nan}, power_of_zero), special,
+                    [&] { return f(a, b, special); });
 };
 constexpr auto any_power = scalar::reporting<scalar::pow>;
 
 template <class T> constexpr auto ordinary = variant<power, HIGH, false>;
-template <class T> constexpr auto rare = rare_power<HIGH>;
+template <class T> constexpr auto rare = rare_power<variant<power, HIGH, true>>;
 template <> constexpr auto ordinary<float> = in_double_precision<variant<power, SINGLE, false>, true>;
-template <> constexpr auto rare<float> = in_double_precision<rare_power<SINGLE>, true>;
+template <> constexpr auto rare<float> = rare_power<in_double_precision<variant<power, SINGLE, true>, true>>;
 
 // One exponent for all elements. Its parts travel singly: versions of g++ differ in how they pass a structure with a
 // complex number.

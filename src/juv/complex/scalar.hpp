@@ -123,9 +123,11 @@ constexpr auto asin = turned<asinh>;
 constexpr auto atan = turned<atanh>;
 
 // f as the scalar function of a kernel. `reporting` ones report an overflow where all arguments are finite and have no
-// part that is 0. Where vectors have found an infinite result, only the report is left.
-template <auto f, bool REPORTS> struct Function {
-    static constexpr bool OVERFLOWS = REPORTS;
+// part that is 0. Where vectors have found an infinite result, only the report is left. REAL ones leave a missing real
+// number, NaN + 0i, what it is.
+inline constexpr bool REAL = true;
+template <auto f, bool REPORTS, bool real> struct Function {
+    static constexpr bool OVERFLOWS = REPORTS, IS_REAL = real;
 
     template <class T> Status operator()(std::complex<T> z, std::complex<T>& r) const { return compute(r, z); }
     template <class T> Status operator()(std::complex<T> a, std::complex<T> b, std::complex<T>& r) const {
@@ -144,7 +146,7 @@ template <auto f, bool REPORTS> struct Function {
         return reported ? Status::overflow : Status::ok;
     }
 };
-template <auto f> constexpr Function<f, true> reporting{};
-template <auto f> constexpr Function<f, false> silent{};
+template <auto f, bool real = false> constexpr Function<f, true, real> reporting{};
+template <auto f, bool real = false> constexpr Function<f, false, real> silent{};
 
 }  // namespace juv::scalar

@@ -2,6 +2,7 @@
 // order left of the imaginary axis.
 #include "juv/complex/kernels.hpp"
 #include "juv/complex/logarithm.hpp"
+#include "juv/math/known.hpp"
 
 namespace juv {
 namespace {
@@ -35,17 +36,13 @@ constexpr auto root = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& spec
 // ordinary ones, whose roots are known.
 template <Accuracy A>
 constexpr auto root_of_any = [](vz z, md& special) {
-    const md at_origin = (z.re == 0) & (z.im == 0);
-    const vz at_zero{0, copysign(vd(0), z.im)};
-    root(Variant<A, false>(), z, special);
-    special = special & ~at_origin;
-    if (!special) return at_zero;
-
-    const Significand x(z);
-    const vz r = root(Variant<A, false>(), x.with_room(), special);
-    const vd exponent = x.half_exponent - Significand::ROOM / 2;
-    special = x.special;
-    return select(at_origin, at_zero, vz{scale(r.re, exponent), scale(r.im, exponent)});
+    return known_or(is_zero(z), vz{0, copysign(vd(0), z.im)}, special, [&] {
+        const Significand x(z);
+        const vz r = root(Variant<A, false>(), x.with_room(), special);
+        const vd exponent = x.half_exponent - Significand::ROOM / 2;
+        special = x.special;
+        return vz{scale(r.re, exponent), scale(r.im, exponent)};
+    });
 };
 constexpr auto any = scalar::silent<scalar::sqrt>;
 

@@ -1,8 +1,8 @@
 // a^b = 2^(b log2 |a|), and by the standard library's function what that doesn't define.
 #pragma once
-#include "frame/exceptions.hpp"
 #include "juv/explog/exponential.hpp"
 #include "juv/explog/logarithm.hpp"
+#include "juv/math/failures.hpp"
 
 namespace juv {
 
@@ -45,9 +45,7 @@ inline constexpr auto power_of_any_size = [](auto a, auto b, auto& special) {
     const V r = select(itself, abs(a + a), power_of_2(TwoPart<V>{t, low}).exact_of_any_size());
     const auto whole = trunc(b) == b, even = trunc(b * 0.5f) == b * 0.5f;
     special = (itself & ~(b > 0)) | ((a < 0) & ~whole) | ~(abs(b) <= L::max());
-    const auto computed = ~(itself | special);  // powers report nothing, but have their flags
-    HeldExceptions::add(Status::overflow, unsigned(computed & (r > L::max())));
-    HeldExceptions::add(Status::underflow, unsigned(computed & (r < L::min())));
+    raise_range_flags(~(itself | special), r);
     return select(whole & ~even, copysign(r, a), r);
 };
 

@@ -1,11 +1,20 @@
-// The last formulas of kernels whose vector formulas have done all but the report.
+// What is left of failing elements when vector formulas have done all but the report: the last formulas of kernels, and
+// flags.
 #pragma once
-#include "frame/errors.hpp"
+#include "frame/exceptions.hpp"
+#include "juv/simd/simd.hpp"
 
 namespace juv {
 
 // The result is right already.
 template <Status status> constexpr auto fails = [](auto...) { return status; };
+
+// Results that leave the range of numbers, but are reported by their flags alone.
+template <class V> void raise_range_flags(typename V::mask computed, V size) {
+    using L = std::numeric_limits<typename V::element>;
+    HeldExceptions::add(Status::overflow, unsigned(computed & (size > L::max())));
+    HeldExceptions::add(Status::underflow, unsigned(computed & (size < L::min())));
+}
 
 // Arguments outside the domain. Which sign a formula's NaN has may depend on the element's place; this one is always
 // the same.

@@ -2,6 +2,7 @@
 #include "frame/dispatch.hpp"
 #include "juv/kernel.hpp"
 #include "juv/math/failures.hpp"
+#include "juv/math/known.hpp"
 #include "juv/roots/inverse_root.hpp"
 
 namespace juv {
@@ -20,16 +21,12 @@ constexpr auto root = [](auto x, auto& special) {
     return select(x == 0, x, sqrt(x));
 };
 
-// x = 4^k m, 1 <= m < 4, if x is neither 0 nor infinite.
+// x = 4^k m, 1 <= m < 4, for positive finite x.
 template <class V> struct WithoutPower {
     V k, m;
-    typename V::mask exists;
-
-    explicit WithoutPower(V x)
-        : k(floor(getexp(x) * 0.5f)),
-          m(scale(x, k * -2)),
-          exists((x > 0) & (x <= std::numeric_limits<typename V::element>::max())) {}
+    explicit WithoutPower(V x) : k(floor(getexp(x) * 0.5f)), m(scale(x, k * -2)) {}
 };
+template <class V> auto has_power(V x) { return (x > 0) & (x <= std::numeric_limits<typename V::element>::max()); }
 
 // y (1 - h)^(-1/2), h = 1 - x y^2, where the approximation y is cut to half of its digits, so that its square is exact.
 template <int N>
@@ -48,10 +45,12 @@ constexpr auto fast_inverse_root = [](auto x, auto& special) {
     return approximate_inverse_root<N>(x);
 };
 constexpr auto inverse_root_of_any = [](auto x, auto& special) {
-    const WithoutPower y(x);
-    const auto r = scale(inverse_root<4>(y.m, special), -y.k);
+    const auto r = known_or(~has_power(x), 1 / x, special, [&] {
+        const WithoutPower y(x);
+        return scale(inverse_root<4>(y.m, special), -y.k);
+    });
     special = x <= 0;
-    return select(y.exists, r, 1 / x);
+    return r;
 };
 constexpr auto from_0_down = [](auto x, auto& r) {
     return x < 0 ? outside_domain(x, r) : fails<Status::singularity>();
@@ -67,10 +66,15 @@ constexpr auto cubed_root = [](auto x, auto& special) {
     return fma(x, s, fnma(s, s, x) * (s * 0.5));
 };
 constexpr auto cubed_root_of_any = [](auto x, auto& special) {
-    const WithoutPower y(x);
-    const auto r = scale(cubed_root(y.m, special), y.k * 3);
+    const typename decltype(x)::mask computed = has_power(x);
+    const auto r = known_or(~computed, x + 0, special, [&] {
+        const WithoutPower y(x);
+        const auto r = scale(cubed_root(y.m, special), y.k * 3);
+        raise_range_flags(computed, r);
+        return r;
+    });
     special = x < 0;
-    return select(y.exists, r, x * sqrt(x));
+    return r;
 };
 
 }  // namespace
@@ -81,7 +85,7 @@ JUV_KERNELS(sInvSqrt, 0.563f, 0.563f, 0.563f, kernel<inverse_root<3>, inverse_ro
             kernel<fast_inverse_root<3>, inverse_root_of_any, from_0_down, "vsInvSqrt">)
 JUV_KERNELS(dInvSqrt, 1.333f, 1.547f, 0.949f, kernel<inverse_root<4>, inverse_root_of_any, from_0_down, "vdInvSqrt">,
             kernel<fast_inverse_root<6>, inverse_root_of_any, from_0_down, "vdInvSqrt">)
-JUV_KERNELS(sPow3o2, 0.721f, 0.914f, 0.721f, kernel<cubed_root, cubed_root_of_any, fails<Status::domain>, "vsPow3o2">)
-JUV_KERNELS(dPow3o2, 1.489f, 1.94f, 1.166f, kernel<cubed_root, cubed_root_of_any, fails<Status::domain>, "vdPow3o2">)
+JUV_KERNELS(sPow3o2, 0.721f, 0.914f, 0.721f, kernel<cubed_root, cubed_root_of_any, outside_domain, "vsPow3o2">)
+JUV_KERNELS(dPow3o2, 1.489f, 1.94f, 1.166f, kernel<cubed_root, cubed_root_of_any, outside_domain, "vdPow3o2">)
 
 }  // namespace juv
