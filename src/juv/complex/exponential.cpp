@@ -13,8 +13,8 @@ constexpr auto any = scalar::reporting<scalar::exp, scalar::REAL>;
 
 }  // namespace
 
-JUV_KERNELS(cExp, 8.584f, 9.867f, 8.584f, complex_kernel<formula, any, "Exp", HIGH, FpEnvironment>)
-JUV_KERNELS(zExp, 25.541f, 82.624f, 25.541f, complex_kernel<formula, any, "Exp", LOW, FpEnvironment>,
-            complex_kernel<formula, any, "Exp">, complex_kernel<formula, any, "Exp", LOW, FpEnvironment>)
+JUV_KERNELS(cExp, 8.584f, 9.867f, 8.584f, complex_kernel<formula, any, "Exp", HA, FpEnvironment>)
+JUV_KERNELS(zExp, 25.541f, 82.624f, 25.541f, complex_kernel<formula, any, "Exp", LA, FpEnvironment>,
+            complex_kernel<formula, any, "Exp">, complex_kernel<formula, any, "Exp", LA, FpEnvironment>)
 
 }  // namespace juv

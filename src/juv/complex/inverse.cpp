@@ -76,7 +76,7 @@ struct Raised {
 
 template <bool COSINE, Accuracy A> vz ordinary_arcsine(vz z, md& special) {
     using F = Factor<A>;
-    if constexpr (A == HIGH) {
+    if constexpr (A == HA) {
         special = beyond_products(z);
         z = select(special, {0, 0}, z);  // subnormal products would take their time
     } else {
@@ -115,7 +115,7 @@ template <Accuracy A> vz ordinary_artanh(vz z, md& special) {
     const vd x = abs(z.re), y = abs(z.im);
     const F left = add<F>(1, -x), distance = left * left + multiply<F>(y, y);
     special = not_positive(leading(distance));  // poles, infinities and NaNs
-    if constexpr (A == HIGH) special = special | beyond_products(z);
+    if constexpr (A == HA) special = special | beyond_products(z);
     const vd re = logarithm_1p(multiply<F>(x, 4) / distance) * 0.25;
     const vd im = angle(multiply<F>(y, 2), left * 2 + -distance) * 0.5;
     return {copysign(re, z.re), copysign(im, z.im)};

@@ -43,7 +43,7 @@ template <class T> constexpr Name full_name(Name name) {
 }
 
 // A is the accuracy in double precision.
-template <auto f, auto scalar, Name name, Accuracy A = HIGH, class Environment = KeepSubnormals, class T>
+template <auto f, auto scalar, Name name, Accuracy A = HA, class Environment = KeepSubnormals, class T>
 void complex_kernel(std::int32_t n, const std::complex<T>* a, std::complex<T>* r) {
     constexpr Name NAME = full_name<T>(name);
     constexpr bool CHECKED = scalar.OVERFLOWS;
@@ -51,8 +51,8 @@ void complex_kernel(std::int32_t n, const std::complex<T>* a, std::complex<T>* r
         constexpr auto second = beside_missing<variant<f, A, true>, scalar.IS_REAL>;
         kernel<variant<f, A, false>, second, scalar, NAME, Environment>(n, a, r);
     } else {
-        constexpr auto second = beside_missing<in_double_precision<variant<f, SINGLE, true>, CHECKED>, scalar.IS_REAL>;
-        kernel<in_double_precision<variant<f, SINGLE, false>, CHECKED>, second, scalar, NAME, Environment>(n, a, r);
+        constexpr auto second = beside_missing<in_double_precision<variant<f, EP, true>, CHECKED>, scalar.IS_REAL>;
+        kernel<in_double_precision<variant<f, EP, false>, CHECKED>, second, scalar, NAME, Environment>(n, a, r);
     }
 }
 

@@ -53,16 +53,16 @@ inline md is_zero(vz z) { return (z.re == 0) & (z.im == 0); }
 
 // ln z for |z| that is not 1. Inlined at once: g++ then finds a better order for the instructions of whole kernels.
 template <Accuracy A> [[gnu::always_inline]] inline vz logarithm(const auto& norm) {
-    constexpr int TERMS = A == SINGLE ? 6 : 8, ANGLE_TERMS = A == SINGLE ? 3 : 6;
+    constexpr int TERMS = A == EP ? 6 : 8, ANGLE_TERMS = A == EP ? 3 : 6;
     const Reduced<vd> y = norm.reduced();
     const vd more = y.gain(norm.low());
     vd twice;
-    if constexpr (A == HIGH)
+    if constexpr (A == HA)
         twice = exact_logarithm<NATURAL>(y, more);
     else
         twice = fast_logarithm<NATURAL, TERMS>(y, y.r + more);
     md unneeded;
-    return {twice * 0.5, copysign(angle_of<ANGLE_TERMS, A == HIGH>(abs(norm.z.im), norm.z.re, unneeded), norm.z.im)};
+    return {twice * 0.5, copysign(angle_of<ANGLE_TERMS, A == HA>(abs(norm.z.im), norm.z.re, unneeded), norm.z.im)};
 }
 
 // ln z in two parts.

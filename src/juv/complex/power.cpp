@@ -12,17 +12,17 @@ inline vd main_part(Exact x) { return x.hi; }
 
 // x + iy = b ln a
 template <Accuracy A> struct Exponent;
-template <> struct Exponent<SINGLE> {
+template <> struct Exponent<EP> {
     vd x, y;
 
     Exponent(const auto& norm, vz b) {
-        const vz product = logarithm<LOW>(norm) * b;
+        const vz product = logarithm<LA>(norm) * b;
         x = product.re;
         y = product.im;
     }
     Angle<vd> angle() const { return near_angle<0>(y); }
 };
-template <> struct Exponent<HIGH> {
+template <> struct Exponent<HA> {
     Exact x, y;
 
     Exponent(const auto& norm, vz b) {
@@ -70,10 +70,10 @@ constexpr auto rare_power = []<class Z>(Z a, Z b, typename Z::mask& special) {
 };
 constexpr auto any_power = scalar::reporting<scalar::pow>;
 
-template <class T> constexpr auto ordinary = variant<power, HIGH, false>;
-template <class T> constexpr auto rare = rare_power<variant<power, HIGH, true>>;
-template <> constexpr auto ordinary<float> = in_double_precision<variant<power, SINGLE, false>, true>;
-template <> constexpr auto rare<float> = rare_power<in_double_precision<variant<power, SINGLE, true>, true>>;
+template <class T> constexpr auto ordinary = variant<power, HA, false>;
+template <class T> constexpr auto rare = rare_power<variant<power, HA, true>>;
+template <> constexpr auto ordinary<float> = in_double_precision<variant<power, EP, false>, true>;
+template <> constexpr auto rare<float> = rare_power<in_double_precision<variant<power, EP, true>, true>>;
 
 // One exponent for all elements. Its parts travel singly: versions of g++ differ in how they pass a structure with a
 // complex number.

@@ -10,7 +10,7 @@ namespace {
 constexpr auto root = []<Accuracy A, bool RARE>(Variant<A, RARE>, vz z, md& special) {
     const vd x = abs(z.re), y = abs(z.im);
     vd longer, shorter;
-    if constexpr (A == HIGH) {
+    if constexpr (A == HA) {
         const Norm norm(z);
         special = norm.special() | without_low_part(z);
         const vd size = sqrt(norm.sum.hi), rest = fnma(size, size, norm.sum.hi) + norm.low();
@@ -48,11 +48,10 @@ constexpr auto any = scalar::silent<scalar::sqrt>;
 
 }  // namespace
 
-JUV_KERNELS(
-    cSqrt, 6.792f, 8.633f, 6.792f,
-    kernel<in_double_precision<variant<root, SINGLE, false>>, in_double_precision<root_of_any<SINGLE>>, any, "vcSqrt">)
-JUV_KERNELS(zSqrt, 14.396f, 175.22f, 14.396f, kernel<variant<root, LOW, false>, root_of_any<LOW>, any, "vzSqrt">,
-            kernel<variant<root, HIGH, false>, root_of_any<HIGH>, any, "vzSqrt", KeepSubnormals>,
-            kernel<variant<root, LOW, false>, root_of_any<LOW>, any, "vzSqrt">)
+JUV_KERNELS(cSqrt, 6.792f, 8.633f, 6.792f,
+            kernel<in_double_precision<variant<root, EP, false>>, in_double_precision<root_of_any<EP>>, any, "vcSqrt">)
+JUV_KERNELS(zSqrt, 14.396f, 175.22f, 14.396f, kernel<variant<root, LA, false>, root_of_any<LA>, any, "vzSqrt">,
+            kernel<variant<root, HA, false>, root_of_any<HA>, any, "vzSqrt", KeepSubnormals>,
+            kernel<variant<root, LA, false>, root_of_any<LA>, any, "vzSqrt">)
 
 }  // namespace juv

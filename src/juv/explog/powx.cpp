@@ -26,8 +26,6 @@ JUV_ROOTS(float, s, 21, 11)
 JUV_ROOTS(double, d, 50, 26)
 #undef JUV_ROOTS
 
-enum Slot { LA, HA, EP };
-
 // a^b for b = 1 to 4
 template <class T> void product(std::int32_t n, const T* a, T b, T* r) {
     if (b == 1) {
@@ -44,16 +42,16 @@ template <class T> void product(std::int32_t n, const T* a, T b, T* r) {
 }
 
 // Serves the exponents that need no logarithm. The less accurate the kernel, the more they are.
-template <Slot SLOT, class T> bool special_exponent(std::int32_t n, const T* a, T b, T* r) {
+template <Accuracy A, class T> bool special_exponent(std::int32_t n, const T* a, T b, T* r) {
     using S = Functions<T>;
     const std::pair<T, void (*)(std::int32_t, const T*, T*)> FUNCTIONS[] = {
-        {-1, S::INV[SLOT]},  {0.5, S::SQRT[SLOT]},     {-0.5, S::INV_SQRT[SLOT]}, {1.5, S::POW3O2[SLOT]},
+        {-1, S::INV[A]},     {0.5, S::SQRT[A]},        {-0.5, S::INV_SQRT[A]}, {1.5, S::POW3O2[A]},
         {T(1) / 3, S::CBRT}, {T(-1) / 3, S::INV_CBRT}, {T(2) / 3, S::POW2O3}};
-    for (int i = 0; i < (SLOT == EP ? 7 : 4); ++i) {
+    for (int i = 0; i < (A == EP ? 7 : 4); ++i) {
         if (b == FUNCTIONS[i].first) return FUNCTIONS[i].second(n, a, r), true;
     }
     const T size = std::abs(b);
-    const bool has_product = SLOT == HA ? b == 1 || b == 2 : size == 1 || size == 2 || size == 3 || size == 4;
+    const bool has_product = A == HA ? b == 1 || b == 2 : size == 1 || size == 2 || size == 3 || size == 4;
     if (!has_product) return false;
     product(n, a, size, r);
     if (b < 0) S::INV[HA](n, r, r);
@@ -61,11 +59,11 @@ template <Slot SLOT, class T> bool special_exponent(std::int32_t n, const T* a, 
 }
 
 // A function of its own, lest the compiler looks at b before the floating-point environment is set.
-template <Slot SLOT, class T> [[gnu::noinline]] void power(std::int32_t n, const T* a, T b, T* r, const char* name) {
-    if (special_exponent<SLOT>(n, a, b, r)) return;
+template <Accuracy A, class T> [[gnu::noinline]] void power(std::int32_t n, const T* a, T b, T* r, const char* name) {
+    if (special_exponent<A>(n, a, b, r)) return;
     const auto power = [=](auto x, auto& special) {
         const decltype(x) exponent = b;
-        return SLOT == EP ? fast_power(x, exponent, special) : exact_power(x, exponent, special);
+        return A == EP ? fast_power(x, exponent, special) : exact_power(x, exponent, special);
     };
     const auto power_of_size = [=](auto x, auto& special) { return power(abs(x), special); };
     const auto with_sign = [=](auto x, auto& special) { return copysign(power(abs(x), special), x); };
@@ -81,9 +79,9 @@ template <Slot SLOT, class T> [[gnu::noinline]] void power(std::int32_t n, const
         each(with_sign);
 }
 
-template <Slot SLOT, Name name, class T> void power_kernel(std::int32_t n, const T* a, T b, T* r) {
+template <Accuracy A, Name name, class T> void power_kernel(std::int32_t n, const T* a, T b, T* r) {
     const FpEnvironment environment;
-    power<SLOT>(n, a, b, r, name.text);
+    power<A>(n, a, b, r, name.text);
 }
 
 }  // namespace

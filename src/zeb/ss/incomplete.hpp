@@ -2,6 +2,7 @@
 #pragma once
 #include <bit>
 
+#include "common/word.hpp"
 #include "zeb/ss/normal_draws.hpp"
 #include "zeb/ss/sums.hpp"
 
@@ -9,8 +10,7 @@ namespace ss {
 
 // A missing value is a not-a-number with the sign bit and the first bit of the fraction.
 template <class T> bool is_missing(T x) {
-    using Bits = std::conditional_t<sizeof(T) == 8, std::int64_t, std::int32_t>;
-    return std::bit_cast<Bits>(x) >> (std::numeric_limits<T>::digits - 2) == -1;
+    return std::bit_cast<wex::Word<T>>(x) >> (std::numeric_limits<T>::digits - 2) == -1;
 }
 
 struct NormalLaw {
