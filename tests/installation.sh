@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # Installs the library as a user does and uses it from C, with and without CMake. The loader must take the build for
-# 512-bit vectors where the processor has them, and else the other one.
+# 512-bit vectors where the processor has them, and else the other one. Then a project takes the sources in, whose own
+# arithmetic is fast and loose: the library's must stay what it is. .ci/run has made the builds that this goes on from.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 place=$(mktemp -d)
@@ -8,17 +9,23 @@ trap 'rm -rf "$place"' EXIT
 scripts/install "$place/installed" >/dev/null
 
 cat >"$place/program.c" <<'END'
+#include <float.h>
 #include <wex/juv.h>
 int main(void) {
+    volatile double tiny = DBL_MIN;  // half of it is subnormal
     double x = 0, y = 0;
     _juvdExp(1, &x, &y);
-    return y != 1;
+    return y != 1 || tiny / 2 == 0;
 }
 END
 cat >"$place/CMakeLists.txt" <<'END'
 cmake_minimum_required(VERSION 3.25)
-project(program C)
-find_package(wex REQUIRED)
+project(program C CXX)
+if(SOURCES)
+  add_subdirectory(${SOURCES} wex)
+else()
+  find_package(wex REQUIRED)
+endif()
 add_executable(by_cmake program.c)
 target_link_libraries(by_cmake PRIVATE wex::wex)
 END
@@ -42,3 +49,11 @@ for program in "$place/by_cmake" "$place/by_hand"; do
     fi
     GLIBC_TUNABLES=glibc.cpu.hwcaps=-AVX512F check "$program" "$libraries/libwex_juv_avx512_fyx.so"
 done
+
+cmake -G Ninja -S "$place" -B "$place/around" -DSOURCES="$PWD" -DCMAKE_CXX_FLAGS=-ffast-math >/dev/null
+cmake --build "$place/around" >/dev/null
+check "$place/around/by_cmake" "$place/around/wex/src/libwex_juv_avx512_fyx.so"
+LD_LIBRARY_PATH=$place/around/wex/src build/portable/tests/juv_digest | diff build/portable/results - || {
+    echo "Inside a project with -ffast-math the library gives other results." >&2
+    exit 1
+}

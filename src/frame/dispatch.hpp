@@ -2,6 +2,8 @@
 #pragma once
 #include <wex/juv.h>
 
+#include <cstdint>
+
 namespace juv {
 
 // The type of a function's kernels: that of its entries...

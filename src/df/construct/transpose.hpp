@@ -1,5 +1,6 @@
 // Eight numbers of each of eight functions change places with eight functions at each of eight sites.
 #pragma once
+#include <cstdint>
 #include <cstring>
 
 namespace df {
