@@ -51,9 +51,9 @@ template <class T> struct Request {
     template <class IntegratePart>
     std::int32_t for_all_functions(const ThreadServices* services, bool with_sums,
                                    const IntegratePart& integrate_part) const;
-    bool are_long(std::int64_t pieces, std::int64_t step) const;
-    bool long_intervals() const;
-    bool long_intervals(const Limits<T>& left, const Limits<T>& right) const;
+    bool sums_pay(std::int64_t pieces) const;
+    bool sums_pay() const;
+    bool sums_pay(const Limits<T>& left, const Limits<T>& right) const;
     void sum_up(const Part& part, const ThreadServices* services) const;
     std::int32_t block(const Part& part, std::int64_t first, std::int64_t count, const Limits<T>& left,
                        const Limits<T>& right) const;
@@ -113,17 +113,17 @@ template <class T>
     });
 }
 
-// Whether running through the pieces of all intervals takes longer than summing up all pieces first, and finding a sum
-// like running through 8 pieces. Every `step`th interval tells: these have so many pieces.
-template <class T> bool Request<T>::are_long(std::int64_t pieces, std::int64_t step) const {
-    return pieces * step > 2 * spline.x.cells() + 8 * pairs;
+// Whether summing up all pieces first takes less time than running through those of each interval, which are so many
+// together. Finding a sum takes as long as running through 4 pieces.
+template <class T> bool Request<T>::sums_pay(std::int64_t pieces) const {
+    return pieces > 2 * spline.x.cells() + 4 * pairs;
 }
 
-// The same before limits are found.
-template <class T> bool Request<T>::long_intervals() const {
+// The same before limits are found. Some of the intervals tell.
+template <class T> bool Request<T>::sums_pay() const {
     constexpr std::int64_t STEP = 13;
     std::int64_t cells = 0;
-    for (std::int64_t next = 0; next < pairs && !are_long(cells, STEP);) {
+    for (std::int64_t next = 0; next < pairs && !sums_pay(STEP * cells);) {
         T limits[2 * BLOCK];
         std::int64_t found[2 * BLOCK], count = 0;
         for (; next < pairs && count < 2 * BLOCK; next += STEP) {
@@ -132,14 +132,13 @@ template <class T> bool Request<T>::long_intervals() const {
         left_search.find(count, limits, found);
         for (std::int64_t i = 0; i < count; i += 2) cells += std::abs(found[i + 1] - found[i]);
     }
-    return are_long(cells, STEP);
+    return sums_pay(STEP * cells);
 }
 // The same of limits whose pieces are known.
-template <class T> bool Request<T>::long_intervals(const Limits<T>& left, const Limits<T>& right) const {
-    const std::int64_t step = 1 + pairs / 8;
+template <class T> bool Request<T>::sums_pay(const Limits<T>& left, const Limits<T>& right) const {
     std::int64_t pieces = 0;
-    for (std::int64_t i = 0; i < pairs; i += step) pieces += std::abs(right.piece[i] - left.piece[i]);
-    return are_long(pieces, step);
+    for (std::int64_t i = 0; i < pairs; ++i) pieces += std::abs(right.piece[i] - left.piece[i]);
+    return sums_pay(pieces);
 }
 
 template <class T> void Request<T>::sum_up(const Part& part, const ThreadServices* services) const {
@@ -161,17 +160,16 @@ template <class T> void Request<T>::sum_up(const Part& part, const ThreadService
 
 template <class T> std::int32_t Request<T>::run(const ThreadServices* services) const {
     if (pairs == 0) return DF_OK;
-    // Two intervals have no more than twice as many pieces as there are.
-    constexpr std::int64_t FEW_PAIRS = 2, FEW_CELLS = 64;
-    const bool may_take_sums = pairs > FEW_PAIRS && spline.x.cells() >= FEW_CELLS && functions > 0 && !inside.function;
+    // Two intervals, or any on a few cells, cannot have as many pieces as that takes.
+    const bool may_take_sums = sums_pay(pairs * spline.x.cells()) && functions > 0 && !inside.function;
     if (pairs <= BLOCK) {
         Limits<T> left, right;
         const std::int32_t status = find(0, pairs, left, right);
         if (status < 0) return status;
-        return for_all_functions(services, may_take_sums && long_intervals(left, right),
+        return for_all_functions(services, may_take_sums && sums_pay(left, right),
                                  [&](const Part& part) { return block(part, 0, pairs, left, right); });
     }
-    return for_all_functions(services, may_take_sums && long_intervals(), [&](const Part& part) {
+    return for_all_functions(services, may_take_sums && sums_pay(), [&](const Part& part) {
         const bool calls_back = has_callbacks() || left_search.callback;
         const std::int64_t nanoseconds = calls_back ? wex::callback_nanoseconds(pairs) : 8 * pairs * (1 + part.count);
         return wex::run_blocks(services, pairs, BLOCK, nanoseconds, [&](std::int64_t first, std::int64_t count) {

@@ -167,10 +167,15 @@ TYPED_TEST(Construction, ThreadsAreWorthWaking) {
         for (std::int64_t i = 0; i < count; ++i) body(i, 0, 1, context);
     };
     const ThreadServices counting{run, run, nullptr, nullptr, [] { return std::int64_t(4); }};
-    for (auto [kind, sites, expected] :
-         {std::tuple(LINEAR, 5000, 0), {LINEAR, 200000, 1}, {AKIMA, 1000, 0}, {AKIMA, 50000, 1}}) {
+    for (auto [kind, sites, functions, expected] : {std::tuple(LINEAR, 5000, 1, 0),
+                                                    {LINEAR, 200000, 1, 1},
+                                                    {AKIMA, 1000, 1, 0},
+                                                    {AKIMA, 50000, 1, 1},
+                                                    {NATURAL, 700, 2, 0},
+                                                    {NATURAL, 100, 1000, 1}}) {
         woken = 0;
-        const Spline<T> spline{kind, {0, 1}, {std::vector<T>(sites, 1)}, 2, 0, 0, DF_UNIFORM_PARTITION, {}, {}};
+        const std::vector<std::vector<T>> y(functions, std::vector<T>(sites, 1));
+        const Spline<T> spline{kind, {0, 1}, y, 2, 0, 0, DF_UNIFORM_PARTITION, {}, {}};
         spline.build(DF_NO_HINT, &counting);
         EXPECT_EQ(woken, expected) << "kind " << kind << ", sites " << sites;
     }

@@ -377,7 +377,8 @@ TYPED_TEST(EvaluationTest, Integrals) {
     using T = TypeParam;
     for (Class kind : {LINEAR, QUADRATIC, CUBIC, KNOTS, QUINTIC, STEP_RIGHT, STEP_LEFT}) {
         for (bool uniform : {false, true}) {
-            for (auto [nx, sizes] : {std::pair(2, std::vector{129, 4100}), {7, {129, 4100}}, {200, {300}}}) {
+            for (auto [nx, sizes] :
+                 {std::pair(2, std::vector{129, 4100}), {7, {129, 4100}}, {20, {100, 300}}, {200, {300}}}) {
                 const Model<T> model(kind, nx, uniform);
                 for (int n : sizes) {
                     const std::vector<T> left = model.sites(n), right = model.sites(n + 1);

@@ -192,9 +192,8 @@ template <class T> DFStatus natural(const DFTask* task, std::int64_t method, con
     if (ends.periodic()) {
         if (DFStatus status = check_periodic_values<T>(*task)) return status;
     }
-    const std::int64_t available = wex::thread_count(services, task->ny);
-    const bool worth_threads = x.sites >= 600 || (x.sites >= 300 && available >= 8);
-    const std::int64_t threads = worth_threads ? available : 1;
+    const std::int64_t nanoseconds = 3 * x.sites * task->ny / 2;  // for one thread
+    const std::int64_t threads = wex::thread_count(services, task->ny, nanoseconds);
     // Up to eight functions are solved side by side, fewer where that keeps more threads busy.
     const std::int64_t together = std::clamp<std::int64_t>((task->ny + threads - 1) / threads, 1, 8);
     return (together > 1 ? construct<8, T> : construct<1, T>)(*task, x, ends, together, services, threads);
