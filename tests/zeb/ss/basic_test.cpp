@@ -355,7 +355,7 @@ TEST(BasicEstimates, WeightsAtTheEndsOfTheRange) {
 
 // The variance then hangs on the others: without any there is none.
 TYPED_TEST(BasicEstimatesOf, OneObservationOutweighsTheOthers) {
-    for (const std::size_t n : {1, 2, 300}) {
+    for (const std::size_t n : {1, 2, 300, 20'000}) {
         const std::vector<double> x = normal(n * 2, 3);
         std::vector<double> weights(n, 0.7);
         weights[n / 2] = 1e14;
