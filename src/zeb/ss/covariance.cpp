@@ -79,10 +79,12 @@ template <class T> int whiten(i64 p, T* covariance, i64& dimensions) {
     matrix = without_units<T>(matrix, deviation);
     // Constants are independent variables with a hundredth of the least variance: what differs from them lies far away.
     const Column<T> variances = matrix.diagonal();
-    if ((variances.array() > 0).any()) matrix.diagonal() = (variances.array() == 0).select(T(0.01), variances);
+    const i64 constants = (variances.array() == 0).count();
+    if (constants < p) matrix.diagonal() = (variances.array() == 0).select(T(0.01), variances);
     const int status = make_invertible(p, covariance, ONLY_ROUNDING<T>, dimensions);
     if (std::is_same_v<T, float> && (status || dimensions < p)) return NEEDS_DOUBLES;
     if (status) return status;
+    if (constants < p) dimensions -= constants;
     if (!factorise<T>(matrix)) return ZEB_SS_FACTORS_FAILED;
     Matrix<T> whitening = deviation.cwiseInverse().asDiagonal();
     matrix.template triangularView<Eigen::Lower>().transpose().template solveInPlace<Eigen::OnTheRight>(whitening);

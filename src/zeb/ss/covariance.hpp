@@ -17,8 +17,8 @@ template <class T> constexpr T ONLY_ROUNDING = 1000 * std::numeric_limits<T>::ep
 constexpr int NEEDS_DOUBLES = 1;
 
 // Replaces the covariance by a whitening matrix: observations times it have independent variables of variance 1. It is
-// upper triangular. Variables that follow from others get slightly larger variances before; `dimensions` is the number
-// of the others. Returns a ZebSSStatus.
+// upper triangular. Constants, and variables that follow from others, get slightly larger variances before;
+// `dimensions` is the number of the others. Returns a ZebSSStatus.
 template <class T> int whiten(std::int64_t p, T* covariance, std::int64_t& dimensions);
 
 // How many variables don't follow from others.

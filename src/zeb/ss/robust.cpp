@@ -111,7 +111,7 @@ template <class T> class RobustEstimate {
     int reweight(const Parameters& parameters) {
         const auto triangle = MatrixView<T>(whitening, p, p).template triangularView<Eigen::Upper>();
         const i64 half = (n + p + 1) / 2;
-        // The law of the distances: variables that follow from others add nothing to them.
+        // The law of the distances: constants, and variables that follow from others, add nothing to them.
         i64 dimensions = 0;
         std::optional<Weight> weight;
         double expected = 0;

@@ -18,6 +18,8 @@ template <class T> double centre_for(const PowerSums& s, double otherwise) {
 }
 template <class T> PowerSums about_centre(const PowerSums& s) { return s.about(centre_for<T>(s, s.centre)); }
 
+constexpr i64 MOST_VARIABLES = 256;  // that one thread takes together
+
 // Takes in ranges of observations of some variables, block by block.
 template <class T> class PowerSummation {
     const Observations<T>& x;
@@ -38,7 +40,10 @@ template <class T> class PowerSummation {
             const i64 count = std::min(plan.block, end - b);
             const TotalWeight weight = take_weights(b, count);
             if (weight.squares == 0) continue;
-            if (highest != DISTANCES && total.squares == 0) find_centres(b, count, weight.sum, sums);
+            if (highest != DISTANCES && total.squares == 0)
+                find_centres(b, count, weight.sum, sums);
+            else if (highest != DISTANCES && weight.sum > OUTWEIGHS * total.sum)
+                move_centres(b, count, weight.sum, sums);
             (this->*ADD_BLOCK[highest])(b, count, weight.sum, sums);
             total.add(weight);
             // Centres follow the means before squares and higher powers lose digits.
@@ -96,6 +101,14 @@ template <class T> class PowerSummation {
         const i64 some = x.weights ? count : std::min(count, 8 * in_row);
         add_block<1>(first, some, x.weights ? weight : double(some), sums);
         for (i64 j = first_variable; j < end_variable; ++j) sums[j] = {centre_for<T>(sums[j], 0)};
+    }
+    // A block that outweighs all before it brings centres of its own: far from them its squares would hide the others.
+    static constexpr double OUTWEIGHS = 16;
+    [[gnu::noinline]] void move_centres(i64 first, i64 count, double weight, PowerSums* sums) {
+        const wex::Scratch<PowerSums, MOST_VARIABLES * sizeof(PowerSums)> before(end_variable - first_variable);
+        std::copy(sums + first_variable, sums + end_variable, before.data());
+        find_centres(first, count, weight, sums);
+        for (i64 j = first_variable; j < end_variable; ++j) sums[j] = before[j - first_variable].about(sums[j].centre);
     }
 
     template <int HIGHEST> void add_block(i64 first, i64 count, double weight, PowerSums* sums) {
@@ -177,7 +190,7 @@ bool sum_ranges(const Observations<T>& x, int highest, const T* centres, const T
     // work on weights.
     const RowPlan<T> plan(x);
     const i64 rows = x.p > 0 ? plan.lane(0, x.p - 1) / plan.together + 1 : 0,
-              most = x.weights || plan.together > 1 ? 256 / plan.together : 1,
+              most = x.weights || plan.together > 1 ? MOST_VARIABLES / plan.together : 1,
               slices = std::max<i64>((rows + most - 1) / most, 1);
     const auto slice_begin = [&](i64 slice) { return plan.behind(0, rows * slice / slices * plan.together); };
     const i64 block = plan.block, blocks = (x.n + block - 1) / block;

@@ -314,8 +314,8 @@ TYPED_TEST(BasicEstimatesOf, ShapeAtTheEndsOfTheRange) {
     const std::vector<double> x = normal(1000);
     std::vector<double> weights(x.size(), 0.5);
     weights[7] = 3;
-    for (const double scale :
-         DOUBLE ? std::vector{1e-100, 1e-75, 1.0, 1e78, 1e100} : std::vector{1e-13, 2e-10, 1e-9, 3e9, 1e12}) {
+    for (const double scale : DOUBLE ? std::vector{1e-170, 1e-100, 1e-75, 1.0, 1e78, 1e100}
+                                     : std::vector{1e-24, 1e-13, 2e-10, 1e-9, 3e9, 1e12}) {
         for (const auto storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
             std::vector<double> scaled;
             for (double value : x) scaled.insert(scaled.end(), {value, value * scale, 7});
@@ -355,7 +355,7 @@ TEST(BasicEstimates, WeightsAtTheEndsOfTheRange) {
 
 // The variance then hangs on the others: without any there is none.
 TYPED_TEST(BasicEstimatesOf, OneObservationOutweighsTheOthers) {
-    for (const std::size_t n : {1, 2, 300}) {
+    for (const std::size_t n : {1, 2, 300, 20'000}) {
         const std::vector<double> x = normal(n * 2, 3);
         std::vector<double> weights(n, 0.7);
         weights[n / 2] = 1e14;

@@ -234,7 +234,7 @@ TYPED_TEST(OrderStatistics, EveryBitPatternHasItsPlace) {
 TYPED_TEST(OrderStatistics, ExtremesGoOn) {
     using T = TypeParam;
     for (const auto& [n, p] :
-         {std::pair<std::size_t, std::size_t>{77, 1}, {3, 5}, {1000, 1}, {1001, 3}, {77, 40}, {77, 600}}) {
+         {std::pair<std::size_t, std::size_t>{77, 1}, {3, 5}, {1000, 1}, {1001, 3}, {77, 40}, {77, 250}, {77, 600}}) {
         for (const auto storage : STORAGES) {
             Doubles values = hard_data(n, p)[0];
             values[n / 2 * p] = NOT_A_NUMBER;  // doesn't count

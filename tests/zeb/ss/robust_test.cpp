@@ -223,7 +223,7 @@ TEST(Robust, FloatsLikeDoubles) {
 }
 
 // Each variable has the same variance in any order of the variables, and whether or not there are others that follow
-// from them, or are mostly the same.
+// from them, or are the same in most or all observations.
 TYPED_TEST(Robust, VariablesThatTellNothingNew) {
     std::mt19937_64 random(7);
     std::normal_distribution<double> normal;
@@ -231,9 +231,9 @@ TYPED_TEST(Robust, VariablesThatTellNothingNew) {
     for (int i = 0; i < N; ++i) {
         const double a = 1000 + 300 * normal(random), b = a / 2 + 90 * normal(random), c = normal(random);
         amounts.insert(amounts.end(), {a, b, c});
-        all.insert(all.end(), {a, b, c, a + b, a / 7, double(i % 50 == 0), b});
+        all.insert(all.end(), {a, b, c, a + b, a / 7, double(i % 50 == 0), b, 7});
     }
-    const int p = 7;
+    const int p = 8;
     const Findings<TypeParam> expected(3, amounts), found(p, all);
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
@@ -245,7 +245,7 @@ TYPED_TEST(Robust, VariablesThatTellNothingNew) {
     const Findings<TypeParam> again(p, turned);
     EXPECT_EQ(again.weights, found.weights);
     for (int i = 0; i < p; ++i) {
-        const TypeParam variance = found.covariance[i * p + i], other = again.covariance[(i + 4) % p * (p + 1)];
+        const TypeParam variance = found.covariance[i * p + i], other = again.covariance[(i + p - 3) % p * (p + 1)];
         EXPECT_NEAR(other, variance, 1e-5 * variance) << i;
     }
 }
