@@ -1,6 +1,7 @@
 // Functions of complex numbers, each beside the standard library's in a loop.
 #include <cmath>
 #include <complex>
+#include <cstdint>
 
 #include "juv_compare.hpp"
 

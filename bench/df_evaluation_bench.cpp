@@ -4,6 +4,7 @@
 #include <wex/df.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <random>
 #include <utility>
 #include <vector>

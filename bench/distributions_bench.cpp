@@ -2,9 +2,11 @@
 #include <benchmark/benchmark.h>
 #include <wex/zeb.h>
 
+#include <cstdint>
 #include <functional>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace {

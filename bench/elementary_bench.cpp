@@ -1,5 +1,6 @@
 // The elementary operations, each beside the same operation as a plain loop.
 #include <cmath>
+#include <cstdint>
 
 #include "juv_compare.hpp"
 

@@ -4,6 +4,7 @@
 #include <benchmark/benchmark.h>
 #include <wex/juv.h>
 
+#include <cstdint>
 #include <random>
 #include <string>
 #include <vector>

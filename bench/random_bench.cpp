@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 #include <wex/zeb.h>
 
+#include <cstdint>
 #include <random>
 #include <string>
 #include <vector>

@@ -1,5 +1,7 @@
 // Basic estimates beside plain loops over the same data.
 #include <algorithm>
+#include <cstdint>
+#include <utility>
 
 #include "statistics.hpp"
 

@@ -1,7 +1,9 @@
 // Covariances of groups and robust ones, beside those of all observations.
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <limits>
+#include <utility>
 
 #include "statistics.hpp"
 

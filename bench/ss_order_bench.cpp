@@ -1,5 +1,7 @@
 // Order statistics beside plain loops and the standard library's functions on the same data.
 #include <algorithm>
+#include <cstdint>
+#include <cstdlib>
 #include <numeric>
 
 #include "statistics.hpp"

@@ -3,9 +3,11 @@
 #include <benchmark/benchmark.h>
 #include <wex/zeb_ss.h>
 
+#include <cstdint>
 #include <deque>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 struct Sample {

@@ -3,6 +3,7 @@
 #include <wex/threads.h>
 
 #include <atomic>
+#include <cstdint>
 #include <thread>
 #include <vector>
 

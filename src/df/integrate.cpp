@@ -1,5 +1,7 @@
 // Integration of a task's functions between pairs of limits, block by block. The caller's callbacks may take over the
 // parts of an interval left of the partition, inside it or right of it.
+#include <cstdlib>
+
 #include "common/scratch.hpp"
 #include "common/threads.hpp"
 #include "df/range_sums.hpp"

@@ -1,7 +1,9 @@
 // Spline constructions: against coefficients computed elsewhere, by what must hold for any spline, and their statuses.
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <limits>
+#include <tuple>
 
 #include "df/constructions.hpp"
 

@@ -1,6 +1,7 @@
 // A construction with all that it takes, for the tests of constructions.
 #pragma once
 #include <algorithm>
+#include <cstdint>
 
 #include "df/fixture.hpp"
 

@@ -2,7 +2,10 @@
 // of spline and its ends name. They are written down here as such and solved in long double.
 #include <array>
 #include <cmath>
+#include <cstdint>
+#include <limits>
 #include <map>
+#include <utility>
 
 #include "df/constructions.hpp"
 

@@ -1,5 +1,6 @@
 // Constructions keep their digits on data that make it hard: other units, large values, knots beside sites.
 #include <cmath>
+#include <cstdint>
 #include <limits>
 
 #include "df/constructions.hpp"

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <wex/df.h>
 
+#include <cstdint>
 #include <vector>
 
 #include "threads.hpp"

@@ -11,6 +11,8 @@
 #include <limits>
 #include <random>
 #include <tuple>
+#include <type_traits>
+#include <utility>
 #include <vector>
 
 namespace calls {

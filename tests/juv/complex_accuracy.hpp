@@ -7,6 +7,8 @@
 #include <mpc.h>
 
 #include <complex>
+#include <cstdint>
+#include <cstdio>
 
 #include "juv/accuracy.hpp"
 

@@ -1,4 +1,5 @@
 // Functions of complex numbers: accuracy of each part, special values and what they report.
+#include <cstdlib>
 #include <numbers>
 
 #include "juv/calls.hpp"

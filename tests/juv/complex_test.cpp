@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <bit>
 #include <complex>
+#include <cstdlib>
 #include <random>
 
 #include "juv/calls.hpp"

@@ -3,6 +3,7 @@
 #include <xmmintrin.h>
 
 #include <bit>
+#include <cstdint>
 
 #include "juv/accuracy.hpp"
 #include "juv/special.hpp"

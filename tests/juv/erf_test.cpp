@@ -1,5 +1,7 @@
 // Error functions, the normal distribution and their inverses: accuracy over the whole range, special values and what
 // they report.
+#include <cstdint>
+
 #include "juv/accuracy.hpp"
 #include "juv/special.hpp"
 

@@ -1,6 +1,9 @@
 // Exponentials, logarithms and powers: accuracy over the whole range, special values and what they report.
 #include <xmmintrin.h>
 
+#include <cerrno>
+#include <cstdint>
+
 #include "juv/accuracy.hpp"
 #include "juv/special.hpp"
 

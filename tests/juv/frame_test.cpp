@@ -1,6 +1,5 @@
 // What a thread's record does: the mode and where it comes from, the status, the callback, errno, messages and the
 // floating-point settings around a call.
-#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <wex/juv.h>
 #include <xmmintrin.h>
@@ -9,8 +8,10 @@
 #include <cerrno>
 #include <cfenv>
 #include <cmath>
+#include <cstdint>
 #include <cstdlib>
 #include <limits>
+#include <string>
 #include <thread>
 #include <vector>
 

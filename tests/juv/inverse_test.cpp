@@ -1,4 +1,5 @@
 // Inverse trigonometric functions: accuracy over the whole range, special values and what they report.
+#include <cstdlib>
 #include <numbers>
 
 #include "juv/accuracy.hpp"

@@ -12,6 +12,8 @@
 #include <cfenv>
 #include <cmath>
 #include <complex>
+#include <concepts>
+#include <cstdint>
 #include <cstring>
 #include <string>
 #include <vector>

@@ -1,5 +1,7 @@
 // Trigonometric functions: accuracy for angles of any size, special values and what they report.
+#include <cstdint>
 #include <numbers>
+#include <utility>
 
 #include "juv/accuracy.hpp"
 #include "juv/special.hpp"

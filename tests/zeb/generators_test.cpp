@@ -1,7 +1,10 @@
 // What holds for every generator: how a caller cuts its requests leaves no trace, skipping equals drawing and
 // discarding, and all outputs tell the same sequence.
 #include <cmath>
+#include <cstdint>
 #include <random>
+#include <string>
+#include <utility>
 
 #include "zeb/stream.hpp"
 

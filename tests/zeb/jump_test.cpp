@@ -1,5 +1,6 @@
 // Polynomials over GF(2) and the jump of linear generators, against plain steps.
 #include <random>
+#include <utility>
 
 #include "zeb/rng/jump/polynomial.hpp"
 #include "zeb/stream.hpp"

@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <wex/zeb.h>
 
+#include <cstdint>
+
 namespace {
 
 TEST(Powers, OfNumbers) {

@@ -1,8 +1,11 @@
 // The Sobol and Niederreiter sequences against their definition, in every way that a caller can describe them.
+#include <algorithm>
 #include <bit>
+#include <cstdint>
 #include <limits>
 #include <numeric>
 #include <span>
+#include <utility>
 
 #include "zeb/stream.hpp"
 

@@ -1,5 +1,7 @@
 // Generator ids and the registry.
+#include <cstdint>
 #include <limits>
+#include <utility>
 
 #include "zeb/stream.hpp"
 

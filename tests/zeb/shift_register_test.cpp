@@ -1,8 +1,11 @@
 // The twisters and R250 against published numbers, the standard library's engines and their own recurrence, and what
 // their saved streams hold.
+#include <algorithm>
+#include <cstdint>
 #include <ext/random>
 #include <numeric>
 #include <random>
+#include <utility>
 
 #include "zeb/stream.hpp"
 

@@ -1,5 +1,7 @@
 // Abstract streams: numbers of the caller's own.
 #include <cmath>
+#include <cstdint>
+#include <utility>
 
 #include "zeb/stream.hpp"
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <wex/zeb.h>
 
+#include <cstdint>
 #include <cstring>
 #include <vector>
 

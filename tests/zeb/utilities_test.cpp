@@ -1,6 +1,8 @@
 // Functions of single values, and what generators do on a processor without the instructions they need.
 #include <cmath>
+#include <cstdint>
 #include <limits>
+#include <utility>
 
 #include "zeb/stream.hpp"
 

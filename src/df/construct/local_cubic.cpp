@@ -1,5 +1,6 @@
 // Local cubic splines: the slope at a site follows from the cells around it. The kinds differ in one rule.
 #include <cmath>
+#include <type_traits>
 
 #include "df/construct/cubic_cells.hpp"
 #include "df/construct/value_rows.hpp"

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <complex>
 #include <initializer_list>
+#include <limits>
 #include <type_traits>
 
 #include "frame/errors.hpp"

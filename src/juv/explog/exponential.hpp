@@ -5,7 +5,6 @@
 // A table has 2^(j/N), and a short polynomial does the rest.
 #pragma once
 #include <bit>
-#include <cstdint>
 #include <limits>
 
 #include "juv/math/fit.hpp"

@@ -6,7 +6,6 @@
 // C/z and has few bits too, from a table. Around z = 1, c is C.
 #pragma once
 #include <bit>
-#include <cstdint>
 #include <limits>
 
 #include "juv/math/quad.hpp"

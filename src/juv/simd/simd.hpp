@@ -37,9 +37,7 @@
 // Integers know + - & | ^ and shifts by a number, which bring in zeros.
 #pragma once
 #include <bit>
-#include <cstdint>
 #include <limits>
-#include <type_traits>
 
 #include "common/word.hpp"
 #ifdef WEX_PORTABLE

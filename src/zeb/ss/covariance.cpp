@@ -2,6 +2,7 @@
 #include "zeb/ss/covariance.hpp"
 
 #include <cmath>
+#include <type_traits>
 
 namespace ss {
 namespace {

@@ -1,6 +1,7 @@
 // Means and covariances of groups of observations, and the pooled ones: those within the groups, over all of them.
 #include <limits>
 #include <numeric>
+#include <utility>
 
 #include "zeb/ss/sums.hpp"
 

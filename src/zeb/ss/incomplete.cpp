@@ -3,6 +3,7 @@
 #include "zeb/ss/incomplete.hpp"
 
 #include <numeric>
+#include <utility>
 #include <vector>
 
 #include "zeb/ss/covariance.hpp"

@@ -1,6 +1,8 @@
 // Creating, changing and releasing statistics tasks.
 #include "zeb/ss/task.hpp"
 
+#include <utility>
+
 namespace ss {
 namespace {
 

@@ -8,7 +8,6 @@
 #include <cstdint>
 #include <initializer_list>
 #include <new>
-#include <utility>
 
 #include "common/scratch.hpp"
 

@@ -1,6 +1,8 @@
 // Distributions over known uniform numbers: every result is what a scalar model makes of the next ones.
 #pragma once
+#include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <random>
 
 #include "zeb/stream.hpp"

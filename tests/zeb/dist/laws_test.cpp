@@ -3,6 +3,7 @@
 
 #include <boost/math/special_functions/beta.hpp>
 #include <boost/math/special_functions/gamma.hpp>
+#include <cstdint>
 #include <functional>
 #include <numbers>
 

@@ -2,10 +2,14 @@
 #include <unistd.h>
 #include <wex/juv.h>
 
+#include <algorithm>
 #include <cfenv>
+#include <cstdint>
 #include <functional>
 #include <limits>
 #include <thread>
+#include <tuple>
+#include <utility>
 
 #include "zeb/dist/fixed_stream.hpp"
 

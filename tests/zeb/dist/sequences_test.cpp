@@ -2,8 +2,10 @@
 #include <wex/juv.h>
 
 #include <cerrno>
+#include <cstdint>
+#include <cstdlib>
+#include <limits>
 #include <numbers>
-#include <tuple>
 
 #include "zeb/dist/fixed_stream.hpp"
 #include "zeb/dist/hat_models.hpp"

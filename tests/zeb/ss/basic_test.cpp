@@ -1,7 +1,12 @@
 // Mean to kurtosis, sums, covariance, correlation and products: against certified values and definitions.
+#include <algorithm>
 #include <cfenv>
 #include <cmath>
+#include <cstdint>
+#include <iterator>
+#include <limits>
 #include <random>
+#include <utility>
 
 #include "fixture.hpp"
 

@@ -1,6 +1,7 @@
 // Covariances of groups, of some variables given others, and what must hold of correlations and inverses.
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <limits>
 #include <numeric>
 #include <random>

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <wex/zeb_ss.h>
 
+#include <cstdint>
 #include <cstring>
 #include <deque>
 #include <vector>

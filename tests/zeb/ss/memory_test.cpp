@@ -4,6 +4,7 @@
 #include <wex/zeb.h>
 
 #include <cmath>
+#include <limits>
 #include <random>
 
 #include "memory.hpp"

@@ -1,5 +1,7 @@
 // Beta numbers, between a and a + beta. Two uniform numbers are a candidate; which method makes it depends on the sides
 // of 1 on which the two shapes lie.
+#include <limits>
+
 #include "zeb/rng/dist/rejection.hpp"
 
 namespace zeb {

@@ -1,4 +1,6 @@
 // How many of a number of trials succeed. Large means take the published method BTPE, with the constants of its hat.
+#include <cstdlib>
+
 #include "zeb/rng/dist/factorials.hpp"
 #include "zeb/rng/dist/hat.hpp"
 #include "zeb/rng/dist/inversion.hpp"

@@ -1,5 +1,7 @@
 // Negative binomial numbers: how many trials fail before the a-th one that succeeds, where a can be any positive
 // number.
+#include <cstdlib>
+
 #include "zeb/rng/dist/factorials.hpp"
 #include "zeb/rng/dist/hat.hpp"
 #include "zeb/rng/dist/inversion.hpp"

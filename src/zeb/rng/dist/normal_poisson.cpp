@@ -3,6 +3,8 @@
 #include "zeb/rng/dist/normal_poisson.hpp"
 
 #include <bit>
+#include <cstdlib>
+#include <iterator>
 #include <numbers>
 
 #include "zeb/rng/dist/formula.hpp"
