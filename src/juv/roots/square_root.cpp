@@ -45,7 +45,9 @@ constexpr auto fast_inverse_root = [](auto x, auto& special) {
     return approximate_inverse_root<N>(x);
 };
 constexpr auto inverse_root_of_any = [](auto x, auto& special) {
-    const auto r = known_or(~has_power(x), 1 / x, special, [&] {
+    const decltype(x) infinity = INFINITY;
+    const auto inverse = select(x > 0, 0, x + copysign(infinity, x));  // 1 / x of 0 and infinity, without a division
+    const auto r = known_or(~has_power(x), inverse, special, [&] {
         const WithoutPower y(x);
         return scale(inverse_root<4>(y.m, special), -y.k);
     });
