@@ -227,7 +227,9 @@ TEST(Settings, FlagsStayUnlessSettingsCameBack) {
 // Failures raise their flags and rare arguments none, whatever the formulas do on the way.
 TEST(Settings, FlagsOfFailuresAlone) {
     const double x[] = {NAN, 2, 0, -1, 5, 800}, exponents[] = {1, 1, 1, 1, 900};  // calls take the first ones
+    const JuvComplexDouble small = 1e-90;
     double r[6];
+    JuvComplexDouble z;
     auto flags_after = [](auto call) {
         std::feclearexcept(FE_ALL_EXCEPT);
         call();
@@ -239,6 +241,7 @@ TEST(Settings, FlagsOfFailuresAlone) {
     EXPECT_EQ(flags_after([&] { _juvdPow(4, x, exponents, r); }), 0);
     EXPECT_EQ(flags_after([&] { _juvdPow(5, x, exponents, r); }), FE_OVERFLOW);
     EXPECT_EQ(flags_after([&] { _juvdExp(5, x + 1, r); }), FE_OVERFLOW);
+    EXPECT_EQ(flags_after([&] { _juvzTan(1, &small, &z); }), 0);
 }
 
 // Results that leave the range without a report have their flags, also after another rare element.
