@@ -32,7 +32,7 @@ constexpr auto decimal = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz 
     }
 };
 
-// FACTOR ln z as a kernel's formula.
+// f, which is FACTOR ln z, as a kernel's formula: that of 0 is known.
 template <auto f, const quad& FACTOR>
 constexpr auto or_of_zero = []<Accuracy A, bool RARE>(Variant<A, RARE> variant, vz z, md& special) {
     if constexpr (!RARE) return f(variant, z, special);

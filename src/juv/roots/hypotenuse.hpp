@@ -45,7 +45,7 @@ constexpr auto hypotenuse_of_any = [](auto a, auto b, auto& special) {
         const V k = max(V(L::min_exponent - L::digits), getexp(max(abs(a), abs(b))));
         typename V::mask ignored = 0;
         const V r = scale(hypotenuse(scale(a, -k), scale(b, -k), ignored), k);
-        if (special & (r > L::max())) HeldExceptions::add(Status::overflow);  // its flag is all that it raises
+        if (special & (r > L::max())) HeldExceptions::add(Status::overflow);  // without a report
         return r;
     });
 };
