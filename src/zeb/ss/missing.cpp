@@ -49,12 +49,11 @@ struct Prior {
     double count = 0, freedom;
     i64 rank = 0;  // at most, of the matrix that the prior adds to the products of the data
 
-    template <class T> Prior(const ZebSSTask& task, i64 p, T) : mean(p), scale(p, p), freedom(double(p)) {
+    template <class T> Prior(i64 p, const T* given, i64 size) : mean(p), scale(p, p), freedom(double(p)) {
         if (!mean || !scale) return;
         std::fill_n(mean.data(), p, 0.0);
         std::fill_n(scale.data(), p * p, 0.0);
-        const T* const given = task.array<T>(MISSING_PRIOR);
-        if (!given || task.integer(MISSING_PRIOR_COUNT) < size_of_estimate(p) + 2) return;
+        if (!given || size < size_of_estimate(p) + 2) return;
         std::copy_n(given, p, mean.data());
         count = given[p] < 0 ? 0 : given[p];
         freedom = double(std::max(p, whole(given[p + 1])));
@@ -266,7 +265,7 @@ template <class T> int missing_values(ZebSSTask* task, u64, u64 method, const Th
     NormalDraws draws(p);
     if (draws.status < 0) return draws.status;
     NormalLaw law{p};
-    const Prior prior(*task, p, T());
+    const Prior prior(p, task->array<T>(MISSING_PRIOR), task->integer(MISSING_PRIOR_COUNT));
     Incomplete incomplete(x, n - complete_count);
     Sample complete(p), all(p);
     if (!draws || !law || !prior || !incomplete || !complete || !all ||
