@@ -28,13 +28,13 @@ struct R250State : StreamState {
     }
 
     void fill(int n, auto out) {
-        if (n < N) {
-            for (int count; n > 0; n -= count) {  // as many at a time as lie before the end of the ring
-                count = std::min({n, N - int(Index), N - int(PartnerIndex)});
-                out.write(count, [x = Words + Index, y = Words + PartnerIndex](int i) { return x[i] ^= y[i]; });
-                move_to(Index + count);
-            }
-            return;
+        while (n < N) {
+            // As many as lie before the end of the ring.
+            const int count = std::min({n, N - int(Index), N - int(PartnerIndex)});
+            out.write(count, [x = Words + Index, y = Words + PartnerIndex](int i) { return x[i] ^= y[i]; });
+            move_to(Index + count);
+            n -= count;
+            if (n == 0) return;
         }
         std::rotate(Words, Words + Index, Words + N);
         advance(Words, n, [&](std::uint32_t* x, int count) {

@@ -87,7 +87,7 @@ struct WhState : StreamState {
             }
             write(n, sum);
         };
-        // Short requests add up in another order. Their last bits are known so, like those of the others.
+        // Short requests add up in another order, from which the last bits of known results come.
         if (n < 16)
             fill([](double x0, double x1, double x2, double x3, const std::array<double, 4>& v) {
                 return (x0 * v[0] + x2 * v[2]) + (x1 * v[1] + x3 * v[3]);
