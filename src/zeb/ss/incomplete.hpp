@@ -13,6 +13,23 @@ template <class T> bool is_missing(T x) {
     return std::bit_cast<wex::Word<T>>(x) >> (std::numeric_limits<T>::digits - 2) == -1;
 }
 
+// How much is missing.
+struct Gaps {
+    wex::Scratch<std::int64_t> complete;               // the numbers of the complete observations
+    std::int64_t complete_count = 0, empty_count = 0;  // observations that miss nothing, or everything
+    std::int64_t values = 0;                           // that are missing
+
+    template <class T> explicit Gaps(const Observations<T>& x) : complete(x.n) {
+        for (std::int64_t i = 0; i < x.n && complete; ++i) {
+            std::int64_t missing = 0;
+            for (std::int64_t j = 0; j < x.p; ++j) missing += is_missing(x.at(i, j));
+            if (missing == 0) complete[complete_count++] = i;
+            empty_count += missing == x.p;
+            values += missing;
+        }
+    }
+};
+
 struct NormalLaw {
     std::int64_t p;
     wex::Scratch<double> mean{p}, covariance{p, p};  // the full matrix
