@@ -68,7 +68,7 @@ class Orders {
 template <class T> struct Group {
     std::int64_t count;
     const T* site;
-    T* room;                     // for a number a site; may be that of the sites
+    T* room;                     // for the distance of each site from its piece's origin; the sites may lie there
     std::int64_t* piece;         // at first the cell
     const std::int64_t* listed;  // their places in the request, if they don't follow each other
     std::int64_t first;
@@ -132,7 +132,7 @@ template <class T> std::int32_t Request<T>::find_cells(const Group<T>& group) co
 }
 
 template <class T> DFStatus Request<T>::evaluate_spline(const Group<T>& group) const {
-    if (spline.kind == SplineClass::lookup) {
+    if (spline.kind == SplineKind::lookup) {
         if (orders.count != 1) return DF_BAD_LOOKUP_ORDERS;
         if (orders.lowest != 0) return DF_LOOKUP_WITHOUT_VALUE;
     }
@@ -230,7 +230,7 @@ template <class T>
     if (!task) return DF_NULL_TASK;
     n = std::max<std::int64_t>(n, 0);
     const bool all_callbacks = left.function && inside.function && right.function;
-    SplineClass kind;
+    SplineKind kind;
     if (DFStatus status = classify(*task, all_callbacks, kind)) return status;
     const bool uses_cells = cells && type == DF_USE_CELLS;
     Search<T> search;
