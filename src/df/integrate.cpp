@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "common/scratch.hpp"
-#include "common/threads.hpp"
+#include "df/blocks.hpp"
 #include "df/range_sums.hpp"
 #include "df/search.hpp"
 #include "df/spline.hpp"
@@ -210,7 +210,7 @@ template <class T> void Request<T>::sum_up(const Batch& batch, const ThreadServi
         const auto pieces = spline.pieces(batch.first + f);
         with_constant_order(spline.order, [&](auto order) {
             numbers[0] = 0;  // no interval has a piece before the first one
-            wex::run_blocks(services, count - 1, 1024, count, [&](std::int64_t first, std::int64_t n) {
+            run_blocks(services, count - 1, 1024, count, [&](std::int64_t first, std::int64_t n) {
                 spline.integrate_pieces(pieces, order, first + 1, n, numbers + first + 1);
                 return DF_OK;
             });
@@ -255,8 +255,8 @@ template <class T> std::int32_t Request<T>::run(const ThreadServices* services) 
     }
     return for_all_functions(services, may_take_sums && sums_pay(estimate_pieces()), [&](const Batch& batch) {
         const bool calls_back = has_callbacks() || left_search.callback;
-        const std::int64_t nanoseconds = calls_back ? wex::callback_nanoseconds(pairs) : 8 * pairs * (1 + batch.count);
-        return wex::run_blocks(services, pairs, BLOCK, nanoseconds, [&](std::int64_t first, std::int64_t count) {
+        const std::int64_t nanoseconds = calls_back ? callback_nanoseconds(pairs) : 8 * pairs * (1 + batch.count);
+        return run_blocks(services, pairs, BLOCK, nanoseconds, [&](std::int64_t first, std::int64_t count) {
             Limits<T> left, right;
             const std::int32_t status = find(first, count, left, right);
             return status < 0 ? status : block(batch, first, count, left, right);

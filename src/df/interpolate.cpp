@@ -1,7 +1,7 @@
 // Interpolation: values and derivatives of a task's functions at any sites, block by block. The caller's callbacks may
 // take the place of the spline left of the partition, inside it or right of it.
 #include "common/scratch.hpp"
-#include "common/threads.hpp"
+#include "df/blocks.hpp"
 #include "df/search.hpp"
 #include "df/spline.hpp"
 
@@ -263,14 +263,14 @@ template <class T>
                              .returns_cells = cells && (type & DF_RETURN_CELLS)};
     if (n <= BLOCK) return request.block(0, n);  // also without sites: what is wrong beside them is still told
     const bool calls_back = request.has_callbacks() || search.callback;
-    const std::int64_t nanoseconds = calls_back ? wex::callback_nanoseconds(n) : n * (4 + functions * orders.count);
+    const std::int64_t nanoseconds = calls_back ? callback_nanoseconds(n) : n * (4 + functions * orders.count);
     // Long blocks only where results of a function lie close together, and not fewer than there are threads.
     const bool by_function = functions > 1 && layout.function > layout.site;
     const std::int64_t threads = wex::thread_count(services, n, nanoseconds);
     const std::int64_t block =
         calls_back || !by_function ? BLOCK : std::clamp<std::int64_t>(n / threads, BLOCK, LONG_BLOCK);
-    return wex::run_blocks(services, n, block, nanoseconds,
-                           [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
+    return run_blocks(services, n, block, nanoseconds,
+                      [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
 }
 
 }  // namespace
