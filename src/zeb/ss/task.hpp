@@ -34,8 +34,8 @@ struct ZebSSTask {
     void* stream_quantiles = nullptr;
     void (*release_stream_quantiles)(ZebSSTask*) = nullptr;
 
-    // The input and the result of Mahalanobis distances: observations `first` to `end` - 1, the centre, the inverse
-    // covariance with its elements r + c p for r <= c. Only other methods set them.
+    // What _zebdSSMahDistance reads and where it writes: observations `first` to `end` - 1, the centre, the inverse
+    // covariance with its elements r + c p for r <= c. No editor sets them, nor any method: these use distances().
     struct {
         std::int64_t first = 0, end = 0;
         const void *centre = nullptr, *inverse = nullptr;
