@@ -57,7 +57,8 @@ template <class T> class PowerSummation {
     }
 
   private:
-    // The weights of a block. Others or zeros follow them up to a whole row, and in the vector behind it.
+    // The weights of a block. What follows them is read too, up to the end of a row and of the vector behind it: other
+    // weights, or zeros.
     TotalWeight take_weights(i64 first, i64 count) {
         if (!x.weights) return TotalWeight::of_ones(count);
         weights = x.weights + first;
