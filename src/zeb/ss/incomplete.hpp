@@ -20,7 +20,8 @@ struct Gaps {
     std::int64_t values = 0;                           // that are missing
 
     template <class T> explicit Gaps(const Observations<T>& x) : complete(x.n) {
-        for (std::int64_t i = 0; i < x.n && complete; ++i) {
+        if (!complete) return;
+        for (std::int64_t i = 0; i < x.n; ++i) {
             std::int64_t missing = 0;
             for (std::int64_t j = 0; j < x.p; ++j) missing += is_missing(x.at(i, j));
             if (missing == 0) complete[complete_count++] = i;
