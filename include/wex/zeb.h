@@ -1,9 +1,14 @@
-/* Random numbers: streams over a registry of basic generators. Summary statistics have their own header, zeb_ss.h.
+/* Random numbers. A stream is a place in the sequence of a generator. Distributions fill arrays with numbers made of
+   the next ones. Summary statistics have their own header, zeb_ss.h.
 
-   1. __zebNewStreamEx makes a stream of one generator from seed words.
-   2. __zebGetBrngProperties gives the generator's operations, which fill arrays with uniform numbers.
-   3. __zebLeapfrogStream and __zebSkipAheadStream split one sequence between several streams.
-   4. __zebDeleteStream releases the stream.
+       double r[1000];
+       uint32_t seed = 7;
+       StreamState* stream = 0;
+       __zebNewStreamEx(&stream, ZEB_MT19937, 1, &seed);
+       _zebdRngGaussian(ZEB_GAUSSIAN_ICDF, stream, 1000, r, 0, 1);
+       __zebDeleteStream(&stream);
+
+   __zebLeapfrogStream and __zebSkipAheadStream split one sequence between several streams.
 
    A stream is used by one thread at a time; different streams are independent. Functions return 0 or a negative
    ZebStatus unless their comment says otherwise. */
@@ -300,9 +305,6 @@ ZEB_SOURCE(s)
    depends on the numbers of the stream only, not on how many are asked for in one call (but for last digits of WH).
    Scales, shapes and standard deviations are positive, probabilities lie between 0 and 1. Other parameters give
    ZEB_BAD_ARGUMENT or numbers without a meaning.
-
-       double r[1000];
-       _zebdRngExponential(0, stream, 1000, r, 0, 1);
 
    Draw many at once: a call has a fixed cost, in which it could make 20 to 100 numbers more.
 

@@ -282,7 +282,7 @@ ZEB_SS_COMPUTE(RobustCovariance)
    Without OUTLIER_PARAMS the tail probability is 0.05, which flags far more than 5 % of ordinary observations: 18 % of
    one variable, 10 % of three. 0.001 flags about 0.1 %. */
 ZEB_SS_COMPUTE(OutliersDetection)
-/* Mahalanobis distances, for the library's own methods: no editor sets what it needs. */
+/* Mahalanobis distances. No editor sets what it needs, so that it returns ZEB_SS_NO_DISTANCE_INPUT. */
 ZEB_SS_COMPUTE(MahDistance)
 
 /* ---- Missing values ---- */

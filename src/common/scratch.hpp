@@ -21,12 +21,12 @@ struct Release {
 };
 template <class T> using Owned = std::unique_ptr<T[], Release>;
 
-// Room for as many elements, released at the end of the scope. False when there is no memory. A few elements, of so
-// many BYTES, lie in the object itself: a call on little data would else spend most of its time on their allocation.
+// The same room, released at the end of the scope. False when there is no memory. A few elements, of so many BYTES, lie
+// in the object itself: a call on little data would else spend most of its time on their allocation.
 template <class T, std::size_t BYTES = 512> class Scratch {
     static constexpr std::uint64_t FEW = BYTES / sizeof(T);
 
-    alignas(64) mutable std::byte few[BYTES];
+    alignas(64) mutable std::byte few[BYTES];  // also of a constant object, whose elements are written all the same
     const Owned<T> many;
     T* const elements;
 

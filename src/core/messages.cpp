@@ -17,7 +17,7 @@ constexpr Message MESSAGES[] = {
     {738, "wex: %s: singularity, the result is infinite\n"},
     {739, "wex: %s: overflow, the result is too large\n"},
     {740, "wex: %s: underflow, the result is too small\n"},
-    // One argument and one result, one and two, two and one, two and two.
+    // Functions of one argument with one result, of one with two results, of two with one, of two with two.
     {742, "wex:   element %d: argument %.17g\n"},
     {743, "wex:   element %d: result %.17g\n"},
     {744, "wex:   element %d: argument %.17g\n"},

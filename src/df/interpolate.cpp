@@ -1,7 +1,7 @@
 // Interpolation: values and derivatives of a task's functions at any sites, block by block. The caller's callbacks may
 // take the place of the spline left of the partition, inside it or right of it.
 #include "common/scratch.hpp"
-#include "common/threads.hpp"
+#include "df/blocks.hpp"
 #include "df/search.hpp"
 #include "df/spline.hpp"
 
@@ -68,7 +68,7 @@ class Orders {
 template <class T> struct Group {
     std::int64_t count;
     const T* site;
-    T* room;                     // for a number a site; may be that of the sites
+    T* room;                     // for the distance of each site from its piece's origin; the sites may lie there
     std::int64_t* piece;         // at first the cell
     const std::int64_t* listed;  // their places in the request, if they don't follow each other
     std::int64_t first;
@@ -132,7 +132,7 @@ template <class T> std::int32_t Request<T>::find_cells(const Group<T>& group) co
 }
 
 template <class T> DFStatus Request<T>::evaluate_spline(const Group<T>& group) const {
-    if (spline.kind == SplineClass::lookup) {
+    if (spline.kind == SplineKind::lookup) {
         if (orders.count != 1) return DF_BAD_LOOKUP_ORDERS;
         if (orders.lowest != 0) return DF_LOOKUP_WITHOUT_VALUE;
     }
@@ -230,7 +230,7 @@ template <class T>
     if (!task) return DF_NULL_TASK;
     n = std::max<std::int64_t>(n, 0);
     const bool all_callbacks = left.function && inside.function && right.function;
-    SplineClass kind;
+    SplineKind kind;
     if (DFStatus status = classify(*task, all_callbacks, kind)) return status;
     const bool uses_cells = cells && type == DF_USE_CELLS;
     Search<T> search;
@@ -263,14 +263,14 @@ template <class T>
                              .returns_cells = cells && (type & DF_RETURN_CELLS)};
     if (n <= BLOCK) return request.block(0, n);  // also without sites: what is wrong beside them is still told
     const bool calls_back = request.has_callbacks() || search.callback;
-    const std::int64_t nanoseconds = calls_back ? wex::callback_nanoseconds(n) : n * (4 + functions * orders.count);
+    const std::int64_t nanoseconds = calls_back ? callback_nanoseconds(n) : n * (4 + functions * orders.count);
     // Long blocks only where results of a function lie close together, and not fewer than there are threads.
     const bool by_function = functions > 1 && layout.function > layout.site;
     const std::int64_t threads = wex::thread_count(services, n, nanoseconds);
     const std::int64_t block =
         calls_back || !by_function ? BLOCK : std::clamp<std::int64_t>(n / threads, BLOCK, LONG_BLOCK);
-    return wex::run_blocks(services, n, block, nanoseconds,
-                           [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
+    return run_blocks(services, n, block, nanoseconds,
+                      [&](std::int64_t first, std::int64_t count) { return request.block(first, count); });
 }
 
 }  // namespace

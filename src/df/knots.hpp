@@ -25,12 +25,12 @@ template <class T> class Knots {
         return i == x.sites - 1 ? ic[1] : ic[0] + T(i - 1) * ((ic[1] - ic[0]) / T(x.sites - 2));
     }
 
-    // Whether each knot lies between its sites, and a list begins and ends with the partition. For a uniform partition
-    // rounding of the ends is forgiven, however far they lie apart if the last one is computed from the step.
+    // Whether each knot lies between its sites, and a list begins and ends with the partition. Of a uniform partition
+    // rounding is forgiven; the last knot may also be the last site as the step gives it, however far off that is.
     bool valid() const {
         if (!ic) return true;
         if (!uniform) {
-            const T tolerance = !x.uniform ? T(0) : sizeof(T) == 8 ? T(0x1p-40) : T(0x1p-12);
+            const T tolerance = x.uniform ? SITE_ROUNDING<T> : T(0);
             auto meets = [&](T knot, T site) { return std::abs(knot - site) <= tolerance; };
             const T last = ic[x.sites], computed = x.first() + x.span(0, x.cells());
             if (!meets(ic[0], x.first()) || !(meets(last, x.last()) || last == computed)) return false;

@@ -1,3 +1,6 @@
+// On evenly spaced partitions a formula finds the cells. On others a single site is looked for near the one before,
+// then in windows that get narrower. Many sites are searched side by side, by halving the partition: all of it, or only
+// what lies between the first and the last one, where they ascend and are close together.
 #include "df/search.hpp"
 
 #include <type_traits>

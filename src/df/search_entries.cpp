@@ -1,6 +1,6 @@
 // The exported searches: one that chooses its method by the task, and each method on its own.
 #include "common/scratch.hpp"
-#include "common/threads.hpp"
+#include "df/blocks.hpp"
 #include "df/search.hpp"
 
 namespace df {
@@ -49,7 +49,7 @@ template <class T>
     };
     if (n <= SEARCH_BLOCK) return block(0, n);
     const std::int64_t nanoseconds = search.uniform ? n / 2 : 4 * n;
-    return wex::run_blocks(services, n, SEARCH_BLOCK, nanoseconds, block);
+    return run_blocks(services, n, SEARCH_BLOCK, nanoseconds, block);
 }
 
 // The caller's search gets all sites at once and his own cells, or 64-bit copies if they have 32 bits.

@@ -14,6 +14,9 @@ template <class T> void space_evenly(T start, T step, std::int64_t first, int co
     for (int i = 0; i < count; ++i) to[i] = std::fma(T(before + i), step, start);
 }
 
+// Evenly spaced sites are computed: a number that is so close to one, in the caller's units, means it.
+template <class T> constexpr T SITE_ROUNDING = sizeof(T) == 8 ? T(0x1p-40) : T(0x1p-12);
+
 // The sites: listed, or evenly spaced between two ends. Cell i lies between the sites i and i + 1.
 template <class T> class Partition {
     const T* x;

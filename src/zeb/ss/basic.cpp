@@ -70,8 +70,8 @@ u64 with_needs(u64 wanted, u64 method) {
     return needed;
 }
 
-// What central sums need to go on over calls. Where the task has no room for it, raw sums take its place, of which an
-// offset of the data takes the digits.
+// To go on over several calls, central sums need the lower ones too. Where the task has no arrays for these, raw sums
+// take their place, which lose the digits of data far from 0.
 u64 with_carried(u64 needed, const ZebSSTask& task) {
     if (!task.has(CARRIED_WEIGHTS)) return needed;
     u64 more = 0;

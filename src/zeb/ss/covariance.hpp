@@ -8,12 +8,12 @@
 
 namespace ss {
 
-// Where variables without units vary along a direction by less than that part of their greatest variance, there is only
-// rounding, or floats cannot tell.
+// Of variables that are scaled to have the variance 1: a direction in which they vary by less than this part of their
+// greatest variance holds only rounding, or what floats cannot tell from it.
 template <class T> constexpr T ONLY_ROUNDING = 1000 * std::numeric_limits<T>::epsilon();
 
-// What whiten() returns then, and where floats have no room for the variances: the method begins anew, in_doubles(). No
-// caller of the library sees it.
+// What whiten() returns when floats cannot tell, or have no room for the variances: the method begins anew,
+// in_doubles(). No caller of the library sees it.
 constexpr int NEEDS_DOUBLES = 1;
 
 // Replaces the covariance by a whitening matrix: observations times it have independent variables of variance 1. It is

@@ -13,6 +13,24 @@ template <class T> bool is_missing(T x) {
     return std::bit_cast<wex::Word<T>>(x) >> (std::numeric_limits<T>::digits - 2) == -1;
 }
 
+// How much is missing.
+struct Gaps {
+    wex::Scratch<std::int64_t> complete;               // the numbers of the complete observations
+    std::int64_t complete_count = 0, empty_count = 0;  // observations that miss nothing, or everything
+    std::int64_t values = 0;                           // that are missing
+
+    template <class T> explicit Gaps(const Observations<T>& x) : complete(x.n) {
+        if (!complete) return;
+        for (std::int64_t i = 0; i < x.n; ++i) {
+            std::int64_t missing = 0;
+            for (std::int64_t j = 0; j < x.p; ++j) missing += is_missing(x.at(i, j));
+            if (missing == 0) complete[complete_count++] = i;
+            empty_count += missing == x.p;
+            values += missing;
+        }
+    }
+};
+
 struct NormalLaw {
     std::int64_t p;
     wex::Scratch<double> mean{p}, covariance{p, p};  // the full matrix
@@ -24,7 +42,8 @@ struct NormalLaw {
 class Incomplete {
     const std::int64_t p, count, words;  // `words` make a mask with a bit for each missing variable
     wex::Scratch<std::uint64_t> masks{count, words};
-    wex::Scratch<std::int64_t> number{count}, order{count};  // the observations' numbers; like ones side by side
+    wex::Scratch<std::int64_t> number{count};  // of each copy's observation
+    wex::Scratch<std::int64_t> order{count};   // of the copies: those that miss the same variables are neighbours
     wex::Scratch<double> rows{count, p};
 
     const std::uint64_t* mask(std::int64_t i) const { return &masks[i * words]; }
@@ -42,8 +61,9 @@ class Incomplete {
     explicit operator bool() const { return masks && number && order && rows; }
     Observations<double> observations() const { return {rows.data(), count, p, ZEB_SS_BY_OBSERVATION}; }
 
-    // Fills in what the law makes of the other values on average. Adds to products[i p + j], for j <= i, how much more
-    // than that to expect of x_i x_j over all observations. Returns a ZebSSStatus.
+    // Fills in the values that the law expects beside the others. Adds to products[i p + j], for j <= i, the sum of the
+    // covariances of missing values i and j: their products are expected to be so much larger than those of the values
+    // filled in. Returns a ZebSSStatus.
     int expect(const NormalLaw& law, double* products);
     // Fills in random values. Returns a ZebSSStatus.
     int draw(const NormalLaw& law, NormalDraws& draws);

@@ -13,8 +13,9 @@ namespace {
 using i64 = std::int64_t;
 using u64 = std::uint64_t;
 
-// Vectors at a time: enough to keep the processor busy, and as many as have registers for their extremes.
-constexpr i64 FEWEST_VECTORS = 4, MOST_VECTORS = VECTOR_BYTES / 4 - 2;
+// Vectors at a time: enough to keep the processor busy, and as many as have registers for their extremes. There are 32
+// registers of 64 bytes, or 16 of 32, of which the numbers that are read need four.
+constexpr i64 REGISTERS = VECTOR_BYTES / 2, FEWEST_VECTORS = 4, MOST_VECTORS = (REGISTERS - 4) / 2;
 template <class T> constexpr i64 ROW = FEWEST_VECTORS* LANES<T>;
 
 // The length of parts that cover `all` numbers, as few and as even as can be: up to `most`, but at least a ROW.

@@ -49,12 +49,11 @@ struct Prior {
     double count = 0, freedom;
     i64 rank = 0;  // at most, of the matrix that the prior adds to the products of the data
 
-    template <class T> Prior(const ZebSSTask& task, i64 p, T) : mean(p), scale(p, p), freedom(double(p)) {
+    template <class T> Prior(i64 p, const T* given, i64 size) : mean(p), scale(p, p), freedom(double(p)) {
         if (!mean || !scale) return;
         std::fill_n(mean.data(), p, 0.0);
         std::fill_n(scale.data(), p * p, 0.0);
-        const T* const given = task.array<T>(MISSING_PRIOR);
-        if (!given || task.integer(MISSING_PRIOR_COUNT) < size_of_estimate(p) + 2) return;
+        if (!given || size < size_of_estimate(p) + 2) return;
         std::copy_n(given, p, mean.data());
         count = given[p] < 0 ? 0 : given[p];
         freedom = double(std::max(p, whole(given[p + 1])));
@@ -211,12 +210,8 @@ int check(const ZebSSTask* task, u64 method) {
     const auto set = [=](Field f) { return task->has(f); };
     return Needs(task)
         .at_least(1, P)
-        .that(
-            [=] {
-                const i64 storage = task->integer(X_STORAGE);
-                return storage == ZEB_SS_BY_VARIABLE || storage == ZEB_SS_BY_OBSERVATION;
-            },
-            ZEB_SS_BAD_STORAGE)
+        .that([=] { return set(X_STORAGE); }, ZEB_SS_BAD_STORAGE)
+        .storage(X_STORAGE, {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION})
         .has(MISSING_PARAMS)
         .has(MISSING_PARAM_COUNT)
         .that([=] { return task->integer(MISSING_PARAM_COUNT) == 5; }, ZEB_SS_WRONG_MISSING_PARAM_COUNT)
@@ -234,61 +229,59 @@ int check(const ZebSSTask* task, u64 method) {
         .status();
 }
 
+// Whether the caller knows how many values are missing, and has arrays of the right sizes. These may be beyond all
+// integers.
+template <class T> int check_sizes(const ZebSSTask& task, const Parameters& parameters, i64 missing) {
+    if (std::trunc(task.array<T>(MISSING_PARAMS)[4]) != T(missing)) return ZEB_SS_BAD_MISSING_COUNT;
+    if (parameters.imputations < 1 || missing < 1) return ZEB_SS_BAD_IMPUTATION_COUNT;
+    const __int128 imputations = parameters.imputations;
+    if (task.has(IMPUTED) && task.integer(IMPUTED_COUNT) != imputations * missing) return ZEB_SS_BAD_IMPUTED_SIZE;
+    const i64 estimates = task.has(MISSING_ESTIMATES) ? task.integer(MISSING_ESTIMATE_COUNT) : 0;
+    const i64 size = size_of_estimate(task.integer(P));
+    const bool fit = estimates % size == 0 && estimates / size == imputations * parameters.steps;
+    return estimates == 0 || fit ? ZEB_SS_OK : ZEB_SS_BAD_ESTIMATES_SIZE;
+}
+
+// The law with which the imputations begin: the likeliest one, looked for from the caller's start if there is one.
+template <class T>
+int first_law(const ZebSSTask& task, const Observations<T>& x, const Sample& complete, Incomplete& incomplete,
+              const Parameters& parameters, NormalLaw& law) {
+    const T* const given = task.array<T>(MISSING_START);
+    if (given && task.integer(MISSING_START_COUNT) == size_of_estimate(x.p)) {
+        std::copy_n(given, x.p, law.mean.data());
+        read_rows(given + x.p, x.p, law.covariance.data());
+        const int status = estimate(complete, incomplete, parameters, law);
+        if (status != ZEB_SS_IMPUTATION_FACTORS_FAILED) return status;  // else it was no covariance matrix
+    }
+    start(x, law);
+    return estimate(complete, incomplete, parameters, law);
+}
+
 template <class T> int missing_values(ZebSSTask* task, u64, u64 method, const ThreadServices*) {
     if (const int status = check(task, method)) return status;
-    const i64 p = task->integer(P), n = std::max<i64>(task->integer(N), 0), size = size_of_estimate(p);
+    const i64 p = task->integer(P), n = std::max<i64>(task->integer(N), 0);
     const Observations<T> x(task->array<T>(X), n, p, task->integer(X_STORAGE));
-
-    const wex::Scratch<i64> complete_ones(n);
-    if (!complete_ones) return ZEB_SS_NO_MEMORY;
-    i64 missing = 0, complete_count = 0, empty_count = 0;
-    for (i64 i = 0; i < n; ++i) {
-        i64 count = 0;
-        for (i64 j = 0; j < p; ++j) count += is_missing(x.at(i, j));
-        if (count == 0) complete_ones[complete_count++] = i;
-        empty_count += count == p;
-        missing += count;
-    }
-
-    const T* const given = task->array<T>(MISSING_PARAMS);
-    const Parameters parameters(given);
-    if (std::trunc(given[4]) != T(missing)) return ZEB_SS_BAD_MISSING_COUNT;
-    if (parameters.imputations < 1 || missing < 1) return ZEB_SS_BAD_IMPUTATION_COUNT;
-    // The sizes may be beyond all integers.
-    T* const imputed = task->array<T>(IMPUTED);
-    if (imputed && task->integer(IMPUTED_COUNT) != __int128(parameters.imputations) * missing)
-        return ZEB_SS_BAD_IMPUTED_SIZE;
-    const i64 estimate_count = task->has(MISSING_ESTIMATES) ? task->integer(MISSING_ESTIMATE_COUNT) : 0;
-    const __int128 wanted = __int128(parameters.imputations) * parameters.steps;
-    if (estimate_count && (estimate_count % size || estimate_count / size != wanted)) return ZEB_SS_BAD_ESTIMATES_SIZE;
-    T* const estimates = estimate_count ? task->array<T>(MISSING_ESTIMATES) : nullptr;
+    const Gaps gaps(x);
+    if (!gaps.complete) return ZEB_SS_NO_MEMORY;
+    const Parameters parameters(task->array<T>(MISSING_PARAMS));
+    if (const int status = check_sizes<T>(*task, parameters, gaps.values)) return status;
 
     NormalDraws draws(p);
     if (draws.status < 0) return draws.status;
     NormalLaw law{p};
-    const Prior prior(*task, p, T());
-    Incomplete incomplete(x, n - complete_count);
+    const Prior prior(p, task->array<T>(MISSING_PRIOR), task->integer(MISSING_PRIOR_COUNT));
+    Incomplete incomplete(x, n - gaps.complete_count);
     Sample complete(p), all(p);
     if (!draws || !law || !prior || !incomplete || !complete || !all ||
-        !complete.add_listed(x, complete_ones.data(), complete_count))
+        !complete.add_listed(x, gaps.complete.data(), gaps.complete_count))
         return ZEB_SS_NO_MEMORY;
 
-    const T* const first = task->array<T>(MISSING_START);
-    int outcome = ZEB_SS_IMPUTATION_FACTORS_FAILED;
-    if (first && task->integer(MISSING_START_COUNT) == size) {
-        std::copy_n(first, p, law.mean.data());
-        read_rows(first + p, p, law.covariance.data());
-        outcome = estimate(complete, incomplete, parameters, law);
-    }
-    // Without a start, or with one that is no covariance matrix:
-    if (outcome == ZEB_SS_IMPUTATION_FACTORS_FAILED) {
-        start(x, law);
-        outcome = estimate(complete, incomplete, parameters, law);
-    }
-    if (outcome) return outcome;
+    T* const imputed = task->array<T>(IMPUTED);
+    T* const estimates = task->integer(MISSING_ESTIMATE_COUNT) ? task->array<T>(MISSING_ESTIMATES) : nullptr;
+    if (const int status = first_law(*task, x, complete, incomplete, parameters, law)) return status;
     if (estimates) write_estimate(law, estimates);
     // Fewer observations than that can tell no covariance matrix, though rounding and imputed values make it look so.
-    if (n - empty_count - 1 + prior.rank < p) return ZEB_SS_POSTERIOR_FACTORS_FAILED;
+    if (n - gaps.empty_count - 1 + prior.rank < p) return ZEB_SS_POSTERIOR_FACTORS_FAILED;
 
     for (i64 i = 0; i < parameters.imputations; ++i) {
         for (i64 step = 0; step < parameters.steps; ++step) {
@@ -296,9 +289,9 @@ template <class T> int missing_values(ZebSSTask* task, u64, u64 method, const Th
             all.become(complete);
             if (!all.add(incomplete.observations())) return ZEB_SS_NO_MEMORY;
             if (const int status = draw(all, prior, draws, law)) return status;
-            if (estimates) write_estimate(law, estimates + (i * parameters.steps + step) * size);
+            if (estimates) write_estimate(law, estimates + (i * parameters.steps + step) * size_of_estimate(p));
         }
-        if (imputed) incomplete.copy_missing(imputed + i * missing);
+        if (imputed) incomplete.copy_missing(imputed + i * gaps.values);
     }
     incomplete.put_into(x);
     return ZEB_SS_OK;

@@ -17,8 +17,8 @@ using u64 = std::uint64_t;
 
 template <class T> struct Parameters {
     bool from_median = true;  // where the first subset comes from, else from the mean
-    T alpha = T(0.05),
-      epsilon = T(0.005);  // part of ordinary observations beyond the limit; change of size that counts
+    T alpha = T(0.05);        // part of ordinary observations beyond the limit
+    T epsilon = T(0.005);     // change of size that counts
 
     // All that there are, or none.
     static i64 count(const ZebSSTask& task) { return task.integer(OUTLIER_PARAM_COUNT) == 3 ? 3 : 0; }
@@ -33,7 +33,8 @@ template <class T> struct Parameters {
 };
 
 // The `count` observations with the least distances, as they come in: a nearer one takes the place of the farthest; of
-// several as far, that in the first place. There is room for 2 count numbers, of which the first half is the result.
+// several as far, that in the first place. Known results depend on which of these stay. There is room for 2 count
+// numbers, of which the first half is the result.
 template <class T> i64 find_nearest(const T* distance, i64 n, i64 count, i64* nearest) {
     i64* const places = nearest + count;  // a heap: on top the place that is taken next
     const auto stays_longer = [&](i64 a, i64 b) {
@@ -82,7 +83,7 @@ template <class T> class OutlierDetection {
         const MatrixView<T> whitening(covariance, p, p);
         return distances(x, centre, whitening.template triangularView<Eigen::Upper>(), services, distance);
     }
-    // In the observations that the covariance is of.
+    // How many variables are the same in all observations of which this is the covariance.
     i64 count_constants() const { return (MatrixView<T>(covariance, p, p).diagonal().array() == 0).count(); }
 
     // The median distance of a variable from its centre, without the observations that are the same.
@@ -94,9 +95,10 @@ template <class T> class OutlierDetection {
         std::nth_element(distances.begin(), middle, distances.end());
         return distances.empty() ? 0 : *middle;
     }
-    // By what the variables are multiplied to compare: 1, unless their spreads are far apart. Some observations tell
-    // those. Where most are the same, the others may be as ordinary as a few yes among many no: with a generous spread
-    // they hardly count, unless they lie far beyond each other.
+    // By what the variables are multiplied to compare: 1, unless their spreads are far apart. A spread is the median
+    // distance from the centre, of some observations. Where most are the same that is 0, though the others may be as
+    // ordinary as a few yes among many no. So these give a generous spread themselves, with which they hardly count
+    // unless they lie far beyond each other.
     int find_scales(Column<T>& scales) const {
         constexpr i64 SOME = 1000, FAR_APART = 10, GENEROUS = 5;
         const i64 step = n / SOME + 1;
@@ -136,9 +138,10 @@ template <class T> class OutlierDetection {
         subset.n = size;
         return mean_and_covariance(subset, services, centre, covariance);
     }
-    // The first subset, with its mean and covariance: the nearest observations. Of data with few different values these
-    // may be the same in some variable, or follow each other, where the nearer half does not; then it is that. From the
-    // mean, a few that differ from all the others are too far away: the search begins anew from the medians.
+    // The first subset, with its mean and covariance: the nearest observations. In data with few different values, some
+    // variables may be constant among them or follow from others. If fewer are so in the nearer half of all
+    // observations, that is the subset. But around the mean the few that differ in such a variable may be the farthest
+    // of all: then the search begins anew from the medians.
     int choose_first_subset(i64& size) {
         size = find_nearest(distance, n, smallest, nearest.data());
         if (const int status = estimate_from_nearest(size)) return status;

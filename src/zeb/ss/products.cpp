@@ -16,7 +16,7 @@ using i64 = std::int64_t;
 template <class T> constexpr i64 TILE = 2048 / sizeof(T);  // observations in a tile
 constexpr i64 SIDE = 4;
 
-// How far rows are apart. Those of a whole tile would share places in the cache without the odd vectors.
+// How far rows are apart: an odd number of vectors. At a power of two they would crowd each other out of the cache.
 template <class T> i64 pitch_of(i64 n) { return (std::min(n + LANES<T> - 1, TILE<T>) / LANES<T> | 3) * LANES<T>; }
 
 // The totals of as many vectors as a vector has lanes, in their order.
@@ -142,7 +142,8 @@ template <class T>
 bool sum_products(const Observations<T>& x, const PowerSums* variables, const ThreadServices* services,
                   double* products) {
     const i64 p = x.p, tiles = (x.n + TILE<T> - 1) / TILE<T>, work = x.n * p * p >> 19;
-    // Ranges of observations for few variables, each with products of its own; parts of the matrix for many.
+    // Ranges of observations for few variables, each with products of its own, 16 MB of them at most; parts of the
+    // matrix for many.
     const i64 ranges = std::clamp<i64>(std::min({tiles / 4, work, (i64(1) << 21) / (p * p + 1)}), 1, MOST_RANGES);
     const i64 parts = p > 512 && work > 1 ? 8 : 1, items = ranges * parts;
     const i64 threads = wex::thread_count(services, items, x.n * p * p / 50);

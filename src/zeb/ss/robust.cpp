@@ -18,17 +18,17 @@ using i64 = std::int64_t;
 using u64 = std::uint64_t;
 
 struct Parameters {
-    double breakdown;                       // part of the observations that may be outliers
-    double tail = 0.001, accuracy = 0.001;  // part of normal observations without weight; change of weights that counts
+    double breakdown;         // part of the observations that may be outliers
+    double tail = 0.001;      // part of normal observations that gets no weight
+    double accuracy = 0.001;  // change of the weights that counts
     i64 most_rounds = 100;
 
     // All that there are, or none.
     static i64 count(const ZebSSTask& task) { return task.integer(ROBUST_PARAM_COUNT) == 4 ? 4 : 0; }
 
-    template <class T> explicit Parameters(const ZebSSTask& task, T) {
+    template <class T> Parameters(const ZebSSTask& task, const T* given) {
         const double n = double(task.integer(N)), p = double(task.integer(P));
         breakdown = (n - p) / (2 * n);
-        const T* const given = task.array<T>(ROBUST_PARAMS);
         if (!given || count(task) == 0) return;
         breakdown = std::min(breakdown, double(given[0]));
         if (!(given[1] <= 0 || given[1] >= 1)) tail = given[1];
@@ -154,7 +154,7 @@ template <class T> class RobustEstimate {
 
     int compute(const ZebSSTask& task) {
         if (!numbers) return ZEB_SS_NO_MEMORY;
-        const Parameters parameters(task, T());
+        const Parameters parameters(task, task.array<T>(ROBUST_PARAMS));
         if (int status = start()) return status;
         if (int status = reweight(parameters)) return status;
         std::copy_n(mean, p, task.array<T>(ROBUST_MEAN));

@@ -1,7 +1,9 @@
 // How observations are read for sums of powers: in rows of ROW numbers, where they can as they lie in memory. A row
-// holds several observations of a few variables, or some of the variables of one observation; what a lane holds is the
-// same in every row. Variables that are not selected may lie between the others: nothing of them shows, in results,
-// flags or time.
+// holds several observations of a few variables, or some of the variables of one observation. So a lane belongs to one
+// variable all the time, and its sums are those of a part of the observations: of three variables that lie together, 32
+// doubles are a row of ten observations and two idle lanes.
+//
+// Variables that are not selected may lie between the others: nothing of them shows, in results, flags or time.
 #pragma once
 #include <algorithm>
 
@@ -20,8 +22,8 @@ template <class T> class RowPlan {
 
     const Observations<T>& x;
 
-    // It takes less time to read all variables than to pick some out, unless these are few in a row. Those that lie
-    // side by side are worth it sooner.
+    // It takes less time to read all variables than to pick some out, unless these are few: less than an eighth of a
+    // row when they lie side by side, else less than two for each vector.
     bool worth_reading_all() const {
         const i64 width = std::min<i64>(x.next, ROW<T>);
         if (!x.selected) return 8 * x.p >= width;
@@ -29,6 +31,7 @@ template <class T> class RowPlan {
         for (i64 j = 0; j < x.p; j = behind(x.selected, j, width)) ++rows;
         return L * x.p >= 2 * rows * width;
     }
+    // The first variable whose place is so far behind that of variable j, or farther.
     i64 behind(const i64* places, i64 j, i64 distance) const {
         const i64 most = std::min(j + distance, x.p);
         if (!places || j == most) return most;
@@ -55,6 +58,9 @@ template <class T> class RowPlan {
     i64 first_weight[V];
     Integers<T> weight_places[V];
 
+    // Lane l belongs to observation l / together of its row. Dividing integers would add a fifth to the time of a few
+    // observations. Vectors do it sooner, and l + 1/2 keeps their quotients farther from whole numbers than rounding
+    // could take them.
     explicit RowPlan(const Observations<T>& x) : x(x) {
         for (int v = 0; v < V && x.weights && together > 1; ++v) {
             Vector<T> lane;

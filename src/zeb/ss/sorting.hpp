@@ -24,8 +24,8 @@ template <class T> T number(std::int64_t key) { return std::bit_cast<T>(turn_neg
 
 void sort_keys(std::int64_t* keys, std::int64_t n);
 
-// A key, and what goes with it where it is sorted to; that decides between equal keys. Together they are one number of
-// 128 bits.
+// A key and a tag that stays with it. Together they are sorted as one number of 128 bits, so that tags decide between
+// equal keys.
 struct alignas(16) Tagged {
     std::uint64_t tag;
 
@@ -66,8 +66,8 @@ template <class T> bool are_orders(const T* orders, std::int64_t count) {
     return std::all_of(orders, orders + count, [](T order) { return order >= 0 && order <= 1; });
 }
 
+constexpr std::int64_t SAMPLED = 32;  // one of so many numbers is in the sample, from which Ranks finds others
 // How many keys one needs room for, to sort n numbers or to find some by their ranks.
-constexpr std::int64_t SAMPLED = 32;  // one of so many is in the sample
 inline std::int64_t room_to_sort(std::int64_t n) { return n + n / SAMPLED + 1; }
 
 // Finds some of n numbers by their ranks: values(i) is number i, computed anew in every pass. All are sorted only when
@@ -119,7 +119,8 @@ template <class Values> class Ranks {
         samples = 0;
     }
 
-    // The keys of ranks r and r + 1. They lie between two members of the sample, rather certainly.
+    // The keys of ranks r and r + 1. They nearly always lie between two members of the sample, those three standard
+    // deviations before and behind their place in it. If not, all are sorted.
     std::pair<i64, i64> neighbours(i64 r) {
         const i64 next = std::min(r + 1, n - 1);
         if (samples) {

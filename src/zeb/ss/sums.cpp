@@ -46,7 +46,8 @@ template <class T> class PowerSummation {
                 move_centres(b, count, weight.sum, sums);
             (this->*ADD_BLOCK[highest])(b, count, weight.sum, sums);
             total.add(weight);
-            // Centres follow the means before squares and higher powers lose digits.
+            // A centre follows the mean before squares and higher powers lose digits: when the mean is half as far from
+            // it as the observations are.
             const double by_weight = 4 / total.sum;
             for (i64 j = first_variable; j < end_variable && highest > 1; ++j) {
                 const auto& [w, first_power, square, third, fourth] = sums[j].sums;
@@ -56,7 +57,8 @@ template <class T> class PowerSummation {
     }
 
   private:
-    // The weights of a block. Others or zeros follow them up to a whole row, and in the vector behind it.
+    // The weights of a block. What follows them is read too, up to the end of a row and of the vector behind it: other
+    // weights, or zeros.
     TotalWeight take_weights(i64 first, i64 count) {
         if (!x.weights) return TotalWeight::of_ones(count);
         weights = x.weights + first;
@@ -186,13 +188,14 @@ template <class T> class PowerSummation {
 template <class T>
 bool sum_ranges(const Observations<T>& x, int highest, const T* centres, const ThreadServices* services,
                 PowerSums* variables, TotalWeight& weight) {
-    // Variables that one thread takes, in whole rows: alone where they have rows of their own, unless they share the
-    // work on weights.
+    // The work is cut into slices of variables and ranges of observations. A slice takes whole rows. Variables with
+    // rows of their own make a slice each, but not with weights, whose sums are taken once for each slice.
     const RowPlan<T> plan(x);
     const i64 rows = x.p > 0 ? plan.lane(0, x.p - 1) / plan.together + 1 : 0,
               most = x.weights || plan.together > 1 ? MOST_VARIABLES / plan.together : 1,
               slices = std::max<i64>((rows + most - 1) / most, 1);
     const auto slice_begin = [&](i64 slice) { return plan.behind(0, rows * slice / slices * plan.together); };
+    // A range has 16 blocks at least, and 65,536 numbers of a slice.
     const i64 block = plan.block, blocks = (x.n + block - 1) / block;
     const i64 ranges = std::clamp<i64>(std::min(blocks / 16, x.n * slice_begin(1) >> 16), 1, MOST_RANGES);
     const wex::Scratch<PowerSums> others((ranges - 1) * x.p);

@@ -34,8 +34,8 @@ struct ZebSSTask {
     void* stream_quantiles = nullptr;
     void (*release_stream_quantiles)(ZebSSTask*) = nullptr;
 
-    // The input and the result of Mahalanobis distances: observations `first` to `end` - 1, the centre, the inverse
-    // covariance with its elements r + c p for r <= c. Only other methods set them.
+    // What _zebdSSMahDistance reads and where it writes: observations `first` to `end` - 1, the centre, the inverse
+    // covariance with its elements r + c p for r <= c. No editor sets them, nor any method: these use distances().
     struct {
         std::int64_t first = 0, end = 0;
         const void *centre = nullptr, *inverse = nullptr;
@@ -139,8 +139,8 @@ template <class T> struct Observations {
     T* x;
     const T* weights;  // null: all are 1
     std::int64_t n, p, next, apart;
-    // The numbers of the n observations and of the p variables that count, when not all do. Only sums.hpp looks at
-    // them, by the functions at the end.
+    // The numbers of the n observations and of the p variables that count, when not all do. Only sums.hpp regards them,
+    // through the functions at the end.
     const std::int64_t *listed = nullptr, *selected = nullptr;
 
     explicit Observations(const ZebSSTask& task)
@@ -154,23 +154,14 @@ template <class T> struct Observations {
     }
 
     T& at(std::int64_t i, std::int64_t j) const { return x[i * next + j * apart]; }
-    // `count` variables from number j on.
-    Observations variables(std::int64_t j, std::int64_t count) const {
-        Observations some = *this;
-        if (selected)
-            some.selected += j;
-        else
-            some.x += j * apart;
-        some.p = count;
-        return some;
-    }
-    // Only the selected variables.
+    // Only the selected variables. Those without others between them need no list.
     Observations only(const Selection& selection) const {
-        const std::int64_t count = selection.size();
-        if (count > 0 && selection[count - 1] - selection[0] == count - 1) return variables(selection[0], count);
         Observations some = *this;
-        some.selected = selection.begin();
-        some.p = count;
+        some.p = selection.size();
+        if (some.p > 0 && selection[some.p - 1] - selection[0] == some.p - 1)
+            some.x += selection[0] * apart;
+        else
+            some.selected = selection.begin();
         return some;
     }
 

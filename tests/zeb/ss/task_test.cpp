@@ -139,7 +139,8 @@ TEST(StatisticsTask, ObservationsInBothStorages) {
         Dataset<double> data(3, {1, 2, 3, 4, 5, 6}, storage);
         const Observations<double> x(data.record());
         EXPECT_EQ(x.at(1, 0), 4);
-        EXPECT_EQ(x.variables(1, 2).at(0, 1), 3);
+        data.integers(ZEB_SS_FIELD_SELECTION, {0, 1, 1});
+        EXPECT_EQ(x.only(Selection(data.record())).value(0, 1), 3);
     }
 }
 

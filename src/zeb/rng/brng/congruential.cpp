@@ -60,7 +60,7 @@ struct Mod2P31M1 {
     static Word power(Word a, std::uint64_t e) { return __zebiPowMod2P31M1(a, e); }
     static bool can_multiply(Word a) { return a > 0 && a < M; }
     static Word first_value(Seeds words) { return words.empty() ? 1 : Word(words[0] % M); }
-    static TwoRoundings uniform(double a, double b) { return {(b - a) * (0x1p-31 + 0x1p-62), a}; }
+    static TwoRoundings uniform(double a, double b) { return {(b - a) * (1.0 / M), a}; }
 };
 
 // 64 bits in the caller's array of 32-bit words.

@@ -2,10 +2,12 @@
 //
 //   seed(words)                 words is a span of the caller's seed words, perhaps empty
 //   leapfrog(k, streams), skip_ahead(count)   where the generator offers them; they may return a status
+//   can_skip(n)                 whether a distance may have n words, where that matters
 //   ready(n)                    a status that refuses a request, where there is one
 //   fill(n, out)                writes the next n numbers through out.write; it may return a status
 //   uniform(a, b)               what makes a number between a and b of a word; once for doubles, once for floats
 //   valid()                     whether a record from outside the process is one that fill can go on from
+//   OutputWord                  the type of the words that the caller gets
 //
 // Its bytes are also what a saved stream holds: the layout of a record never changes. ZEB_GENERATOR exports it all.
 #pragma once

@@ -25,13 +25,15 @@ template <std::uint32_t MODULUS, std::int64_t A, std::int64_t B, std::int64_t C>
         return y[2];
     }
 
-    // That value. It stays in 64 bits, which saves a conversion wherever it is used again.
+    // The value STEPS places after the newest of the three that begin at y. It stays in 64 bits, which saves a
+    // conversion wherever it is used again.
     template <int STEPS> static std::uint64_t ahead(const std::uint64_t* y) {
         constexpr auto f = factors(STEPS);
         constexpr std::int64_t negative = -(std::min(f[0], 0l) + std::min(f[1], 0l) + std::min(f[2], 0l));
         static_assert(f[0] + f[1] + f[2] + 2 * negative < 1l << 32, "the sum fits into 64 bits");
         std::uint64_t sum = std::uint64_t(negative) * M + f[0] * y[0] + f[1] * y[1] + f[2] * y[2];
-        for (int fold = 0; fold < 2; ++fold) sum -= (sum >> 32) * M;
+        // The upper half is nearly the quotient, since M is nearly 2^32: what is left after two rounds is below 2 M.
+        for (int round = 0; round < 2; ++round) sum -= (sum >> 32) * M;
         return std::min(sum, sum - M);  // unsigned: sum - M is huge when sum < M
     }
 

@@ -43,7 +43,7 @@ struct PointSequence {
 
 // Narrow points are too short for vectors. But a group of 2^e points, one behind the other, is a point of a wide
 // sequence of the same kind: from group u to the next one, each of its points changes by row e - 1 and by row e + k,
-// where k is the lowest zero bit of u.
+// where k is the lowest zero bit of u. These are the bits in which the Gray codes of t and t + 2^e differ.
 class PointGroups {
     static constexpr std::uint32_t WIDEST = 256, VECTORS = 64, SPARE = 16;
     alignas(64) std::uint32_t point[WIDEST + SPARE];

@@ -11,12 +11,13 @@ namespace zeb {
 constexpr std::uint32_t ALL_COORDINATES = 0xFFFFFFFF;
 constexpr std::uint32_t LAST_POINT = 0xFFFFFFFF;
 
-// Where the data of a sequence lie.
+// Where the data of a sequence lie. Points are made of the rows. The direction numbers also stand coordinate by
+// coordinate, which nothing here reads: saved streams have them so.
 struct QuasiRandomData {
     std::uint32_t* point;       // the coordinates of the current point
     std::uint32_t* directions;  // direction number k of coordinate i at i direction_stride + k
     int direction_stride;
-    std::uint32_t* rows;  // the same again, at k row_stride + i
+    std::uint32_t* rows;  // the same number at k row_stride + i
     std::size_t row_stride;
 
     // Puts coordinate i at point 1.
@@ -31,6 +32,7 @@ struct QuasiRandomData {
 struct ChunkLayout {
     std::uint64_t dimension, row_stride = dimension / 16 * 16 + 16;
 
+    // A little more than both take: the size that such chunks have in saved streams.
     std::uint64_t bytes() const { return 256 * dimension + 512 * (row_stride - dimension); }
     QuasiRandomData data(void* block, void* point) const {
         auto words = static_cast<std::uint32_t*>(block);
@@ -91,6 +93,7 @@ template <int MOST, int ROW, int GAP, std::uint32_t DIRECTIONS, std::uint32_t PO
             ++PointIndex;
         }
         const PointSequence points = sequence();
+        // From point 0 on, since a coordinate that was not handed out didn't move with the others.
         PointSequence one = points.columns(k, 1, points.point + k);
         one.index = *one.point = 0;
         one.move_to(PointIndex);
@@ -99,8 +102,8 @@ template <int MOST, int ROW, int GAP, std::uint32_t DIRECTIONS, std::uint32_t PO
         return ZEB_OK;
     }
 
-    // Skips coordinates of whole points, also while only one of them is handed out.
     static bool can_skip(std::int32_t n) { return n >= 2; }
+    // Counts all coordinates of a point, also while only one of them is handed out.
     std::int32_t skip_ahead(std::uint64_t count) {
         if (!data().point || count / Dimension >= LAST_POINT || PointIndex + count / Dimension >= LAST_POINT)
             return ZEB_NO_SKIP_AHEAD;

@@ -29,7 +29,7 @@ struct R250State : StreamState {
 
     void fill(int n, auto out) {
         while (n < N) {
-            // Up to the end of the ring for one of the two.
+            // As many as lie before the end of the ring.
             const int count = std::min({n, N - int(Index), N - int(PartnerIndex)});
             out.write(count, [x = Words + Index, y = Words + PartnerIndex](int i) { return x[i] ^= y[i]; });
             move_to(Index + count);

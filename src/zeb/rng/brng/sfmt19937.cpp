@@ -43,8 +43,8 @@ struct Sfmt19937State : StreamState {
         move_to(draw_from_window<4>(
             Words, Position, n - from_tail,
             [](std::uint32_t* x, int count) {
-                // Of the newest block only the low bits count, and it has them before its own newest block is added:
-                // no block waits for the one before it.
+                // Of the newest block only the low 14 bits of each word count. What the block before it adds to it lies
+                // above these: they are known without it, and no block waits for the one before it.
                 __m128i c = load(x + N - 8), d = load(x + N - 4), low_bits = d;
                 for (int k = 0; k < count; k += 4) {
                     const __m128i older = from_older(load(x + k), load(x + k + 4 * PARTNER), c);

@@ -17,7 +17,8 @@ constexpr Component MEMBERS[273][4] = {
 // x without its fraction, for 0 <= x < 2^31. g++ makes no vectors of std::trunc.
 double whole(double x) { return int(x); }
 
-// x modulo m for a product x of two residues. It is exact: x / m is a whole number or 1 / m away from one.
+// x modulo m for a product x of two residues. It is exact: since m is prime, x is 0, or x / m is at least 1 / m away
+// from a whole number, much farther than rounding can take it.
 double residue(double x, double m, double inverse) { return std::fma(-whole(x * inverse), m, x); }
 
 struct WhState : StreamState {
@@ -86,7 +87,7 @@ struct WhState : StreamState {
             }
             write(n, sum);
         };
-        // The order of the sum is part of the sequence, in its last bit.
+        // Short requests add up in another order, from which the last bits of known results come.
         if (n < 16)
             fill([](double x0, double x1, double x2, double x3, const std::array<double, 4>& v) {
                 return (x0 * v[0] + x2 * v[2]) + (x1 * v[1] + x3 * v[3]);

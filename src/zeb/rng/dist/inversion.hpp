@@ -12,7 +12,7 @@ inline std::int32_t by_table(StreamState* stream, std::int32_t n, std::int32_t* 
     constexpr int CELLS = 1024, BLOCK = 1024;
     std::uint16_t first[CELLS];
     for (int k = 0, cell = 0; cell < CELLS; ++k) {
-        const double share = std::max(0., std::min(1., below[k]));  // in this order also of impossible laws
+        const double share = std::max(0., std::min(1., below[k]));  // in this order 1 for what is not a number
         const int end = std::max(cell, int(std::ceil(share * CELLS)));
         std::fill(first + cell, first + end, std::uint16_t(k));
         cell = end;

@@ -75,8 +75,8 @@ std::int32_t below_100(StreamState* stream, std::int32_t n, std::int32_t* r, flo
                        });
 }
 
-// x + 1 + a d + b d^2 + c d^3, where d is the distance of a normal x from its average. T = double for large means, of
-// which floats don't tell all whole numbers.
+// x + 1 + a d + b d^2 + c d^3, where d is the distance of a normal x from its average. All coefficients are series in
+// 1 / mean, fitted like those of the tables. T = double for large means, of which floats don't tell all whole numbers.
 template <class T> std::int32_t above_100(StreamState* stream, std::int32_t n, std::int32_t* r, double mean) {
     const double w = 1 / mean;
     const auto series = [=](double a, double b, double c, double d, double e = 0) {

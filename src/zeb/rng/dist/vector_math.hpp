@@ -35,17 +35,18 @@ template <class T, class Function> void each(int n, T* __restrict x, const Funct
 // The larger one; x when either is not a number.
 template <class T> T at_least(T bound, T x) { return bound > x ? bound : x; }
 
-// The largest whole result, or what a float can tell of it.
+// The largest whole result; as a float, the largest one that is no more.
 template <class T> constexpr T LARGEST = sizeof(T) == 8 ? INT32_MAX : 0x7FFFFF80;
 
 // ---- Special cases ----
 
-// A uniform number can be 0. Its logarithm becomes that of the least positive number instead of being infinite...
+// A uniform number can be 0. Its logarithm becomes that of the least positive number instead of being infinite.
 template <class T> std::int32_t finite_ln(JuvErrorContext* element) {
     if (element->status == 2) element->res1 = element->res2 = Math<T>::ln_of_0;
     return 0;
 }
-// ...and on the way to normal numbers both infinities end near what is the last one in practice.
+// On the way to normal numbers, infinities become what the inverse error function gives for the number next to 1. So
+// does the logarithm of 0, from which known results come.
 template <class T> std::int32_t finite_normal(JuvErrorContext* element) {
     constexpr T end = Math<T>::end_of_normal;
     if (element->status <= 2) element->res1 = element->res2 = element->res1 < 0 ? -end : end;

@@ -43,7 +43,7 @@ std::int32_t skip_ahead(const Generator& g, std::uint64_t nskip, std::int32_t nw
     while (i > 0 && !coefficients(i)) i -= BITS;
     if (const int m = coefficients(i)) {
         g.copy(result, state(m), 0);
-    } else {  // a power of x, modulo a lower one
+    } else {  // R = 0, as that of a power of x modulo a lower one: the state s + s, in which all bits are 0
         g.copy(result, state(1), 0);
         g.add(result, state(1), 0);
     }

@@ -17,7 +17,8 @@ namespace {
 GlobRODataTableEntry GlobRODataTable[128];  // those in use come first
 std::int32_t GlobRODataTableCount = 0;
 std::uint32_t GlobRODataTableLock = 0;
-constexpr std::int32_t MOST_SHARED_BY_CHUNKS = 127;
+// One place is left for __zebCreateGlobRODataTableEntry.
+constexpr std::int32_t MOST_SHARED_BY_CHUNKS = std::size(GlobRODataTable) - 1;
 
 void lock_table() { wex_serv_lock(&GlobRODataTableLock); }
 void unlock_table() { wex_serv_unlock(&GlobRODataTableLock); }
@@ -56,8 +57,8 @@ void release_reference(const std::uint64_t key[2]) {
 
 // ---- Chunks ----
 
-// Adds a chunk. One whose key is in use takes the data known under it if may_share(entry), else it has no key; a new
-// key is entered as long as there is room.
+// Adds a chunk. Where its key is in use, the chunk shares the data known under it if may_share(entry) says so, and has
+// no key otherwise. A new key is entered as long as there is room.
 template <class MayShare>
 std::int32_t add(StreamState& stream, std::uint32_t id, const std::uint64_t* key, void* data, std::uint32_t size,
                  MayShare may_share) {

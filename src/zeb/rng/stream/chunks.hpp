@@ -26,8 +26,8 @@ const StreamChunk* find_chunk(const StreamState& stream, std::uint32_t id);
 // Adds a chunk with `size` cleared bytes; `shared` tells whether copies of the stream share them.
 std::int32_t add_cleared_chunk(StreamState& stream, std::uint32_t id, std::uint64_t size, bool shared);
 
-// What a stream keeps from call to call: the data of its chunk, Data() at first; null when there is no memory. Data of
-// another size, from outside, don't count.
+// What a stream keeps from call to call: the data of its chunk, Data() at first; null when there is no memory. A chunk
+// of another size comes from outside, and is replaced.
 template <class Data> Data* kept_data(StreamState& stream, ChunkId id) {
     const StreamChunk* chunk = find_chunk(stream, id);
     if (!chunk || chunk->Size != sizeof(Data)) {

@@ -37,6 +37,7 @@ using namespace zeb;
 BrngProperties __RegBrngsNew[512] = {BUILT_IN(RECORD)};
 
 namespace zeb {
+// Each generator's file says whether a state from outside is one that it can go on from.
 #define DECLARATION(NAME, ...) bool valid_##NAME(const StreamState&);
 BUILT_IN(DECLARATION)
 
@@ -67,7 +68,7 @@ BrngProperties __RegBrngs[521];
 
 const BrngProperties* __zebGetBrngBaseOffset(BrngId id, std::int32_t* index, std::int32_t* member) {
     if (id >= 0x100000) {
-        *index = (id >> 20) - 1;
+        *index = place_of(id);
         *member = id & 0xFFFFF;
         return __RegBrngsNew;
     }

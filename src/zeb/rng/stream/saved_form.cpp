@@ -25,7 +25,7 @@ struct SavedStreamHeader {
 };
 static_assert(sizeof(SavedStreamHeader) == 20);
 constexpr char MAGIC[] = "RNG";
-constexpr std::uint32_t CHUNK_HEADER = 24;
+constexpr std::uint32_t CHUNK_HEADER = 24;  // id, key and size
 
 // ---- Where the form lies ----
 
@@ -122,6 +122,7 @@ template <class Target> std::int32_t save(const StreamState& stream, Target& tar
 
 // ---- Loading ----
 
+// The letters may also stand at the very beginning, where nothing here writes them.
 bool accept(const SavedStreamHeader& header, const GeneratorId& generator) {
     if (std::memcmp(header.magic, MAGIC, 3) && std::memcmp(&header, MAGIC, 3)) return false;
     if (!generator.valid()) return false;
