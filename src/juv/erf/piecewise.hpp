@@ -7,8 +7,6 @@
 namespace juv {
 
 template <class T> inline constexpr int CELLS = 64 / sizeof(T);
-// In a sum with this number the last bits hold the nearest whole number.
-template <class T> inline constexpr T WHOLE = T(1.5) / std::numeric_limits<T>::epsilon();
 
 template <class T, int N> struct Piecewise {
     T C, K;  // with C, q is a polynomial in d C / (x + K) instead
