@@ -117,12 +117,6 @@ template <int OUT> void assign(auto& y, const auto& result) {
         y[0] = result;
 }
 
-// f(0), f(1), ... f(N - 1) without a loop, so that the vectors of a pass stay in registers.
-template <int N> void unrolled(auto f) {
-    [&]<int... i>(std::integer_sequence<int, i...>) { (f(i), ...); }
-    (std::make_integer_sequence<int, N>{});
-}
-
 // Computes the marked lanes of y by the second formula, and returns those that it marks. A function of its own, which
 // all kernels with that formula share.
 template <int IN, int OUT, class A, class R, class Second>
