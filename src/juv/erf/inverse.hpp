@@ -93,4 +93,9 @@ constexpr auto inverse_end = [](auto x, auto& r) {
     return Status::singularity;
 };
 
+// The kernel of an inverse by N coefficients. Tails have all digits in every accuracy.
+template <Inverse kind, int N, Name name, class T> void inverse_kernel(std::int32_t n, const T* a, T* r) {
+    kernel<inverse<kind, N>, inverse_tail<kind, sizeof(T) == 8 ? 15 : 6>, inverse_end<kind>, name>(n, a, r);
+}
+
 }  // namespace juv
