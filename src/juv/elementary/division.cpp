@@ -23,14 +23,13 @@ void linear_fraction(std::int32_t n, const T* a, const T* b, T scalea, T shifta,
     const Environment environment;
     if (scaleb == 0)
         run(
-            n, [=](auto x) { return (scalea * x + shifta) / shiftb; }, NoSpecialLanes{}, a, r);
+            n, [=](auto x) { return (scalea * x + shifta) / shiftb; }, NoFallback{}, a, r);
     else if (scalea == 0)
         run(
-            n, [=](auto y) { return shifta / (scaleb * y + shiftb); }, NoSpecialLanes{}, b, r);
+            n, [=](auto y) { return shifta / (scaleb * y + shiftb); }, NoFallback{}, b, r);
     else
         run(
-            n, [=](auto x, auto y) { return (scalea * x + shifta) / (scaleb * y + shiftb); }, NoSpecialLanes{}, a, b,
-            r);
+            n, [=](auto x, auto y) { return (scalea * x + shifta) / (scaleb * y + shiftb); }, NoFallback{}, a, b, r);
 }
 
 }  // namespace
