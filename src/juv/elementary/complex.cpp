@@ -167,8 +167,8 @@ void reported_sums(std::int32_t n, const std::complex<T>* a, const std::complex<
 
 // Only a sign bit changes: neither the mode nor the processor's settings matter.
 template <class T> void conjugate(std::int32_t n, const T* a, T* r) {
-    run(
-        n, [](auto x) { return conj(x); }, NoFallback{}, a, r);
+    auto formula = [](auto x) { return conj(x); };
+    run(n, formula, NoFallback{}, a, r);
 }
 
 }  // namespace
