@@ -26,15 +26,16 @@ inline bool flushes_subnormals() {
 }
 
 class FpEnvironment {
-    static constexpr unsigned FLUSH = 0x8040;             // results and arguments
-    static constexpr unsigned SETTINGS = FLUSH | 0x6000;  // and the direction of rounding
+    static constexpr unsigned FLUSH = _MM_FLUSH_ZERO_ON | _MM_DENORMALS_ZERO_ON;  // results and arguments
+    static constexpr unsigned SETTINGS = FLUSH | _MM_ROUND_MASK;
 
     unsigned callers = 0;
     bool changed = false;
 
     // Whether the processor rounds to nearest and keeps subnormals, as it mostly does. Reading its settings takes
-    // longer than a dozen elements: the flags beside them have to wait for all arithmetic before. These operations show
-    // the settings at once, and leave the flags alone. Processors without 512-bit vectors have no such addition.
+    // longer than a dozen elements: the flags beside them have to wait for all arithmetic before. It is quicker to try:
+    // only to nearest 1/4 becomes 0 and 3/4 becomes 1, and where subnormals are flushed, the least number plus 0 is 0.
+    // These operations leave the flags alone; processors without 512-bit vectors have no such addition.
     static bool is_ordinary() {
 #ifdef __AVX512F__
         constexpr float LEAST = std::numeric_limits<float>::denorm_min();

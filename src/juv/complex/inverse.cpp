@@ -58,7 +58,7 @@ template <class F> struct ComplexRoot {
     }
 };
 
-// The formulas below multiply four parts at a time. Parts below 2^-450, too small for that, are raised by a power of 4
+// The formulas below multiply parts with each other. Those below 2^-450, too small for that, are raised by a power of 4
 // to some 2^-160. There their squares still vanish beside all that they are added to, so they enter results as before:
 // as a factor, as its root at a branch point, or not at all. The result gets its share of the power back.
 struct Raised {

@@ -83,7 +83,7 @@ void powers(std::int32_t n, const std::complex<T>* a, std::complex<T> b, std::co
     const auto with_b = [re = b.real(), im = b.imag()](auto f) {
         return [=](auto x, auto& more) { return f(x, decltype(x){re, im}, more); };
     };
-    run(n, with_b(ordinary<T>), Special{with_b(rare<T>), with_b(any_power), name.text}, a, r);
+    run(n, with_b(ordinary<T>), Fallback{with_b(rare<T>), with_b(any_power), name.text}, a, r);
 }
 void powers_by_pointer(std::int32_t n, const c64* a, const c64* b, c64* r) { powers<"vzPowx">(n, a, *b, r); }
 

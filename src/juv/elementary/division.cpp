@@ -2,6 +2,7 @@
 // kernels leave it unreported.
 #include "frame/dispatch.hpp"
 #include "juv/kernel.hpp"
+#include "juv/math/failures.hpp"
 
 namespace juv {
 namespace {
@@ -14,23 +15,19 @@ constexpr auto invert = [](auto a, auto&... special) {
     ((special = a == 0), ...);
     return 1 / a;
 };
-// The result, infinite or not a number, is right already.
-constexpr auto divided_by_zero = [](auto...) { return Status::singularity; };
+constexpr auto divided_by_zero = fails<Status::singularity>;
 
 // (scalea a + shifta) / (scaleb b + shiftb). An array whose scale is 0 is not read, unless both are.
 template <class T, class Environment = FpEnvironment>
 void linear_fraction(std::int32_t n, const T* a, const T* b, T scalea, T shifta, T scaleb, T shiftb, T* r) {
     const Environment environment;
+    auto each = [=](auto formula, auto... arguments) { run(n, formula, NoFallback{}, arguments..., r); };
     if (scaleb == 0)
-        run(
-            n, [=](auto x) { return (scalea * x + shifta) / shiftb; }, NoSpecialLanes{}, a, r);
+        each([=](auto x) { return (scalea * x + shifta) / shiftb; }, a);
     else if (scalea == 0)
-        run(
-            n, [=](auto y) { return shifta / (scaleb * y + shiftb); }, NoSpecialLanes{}, b, r);
+        each([=](auto y) { return shifta / (scaleb * y + shiftb); }, b);
     else
-        run(
-            n, [=](auto x, auto y) { return (scalea * x + shifta) / (scaleb * y + shiftb); }, NoSpecialLanes{}, a, b,
-            r);
+        each([=](auto x, auto y) { return (scalea * x + shifta) / (scaleb * y + shiftb); }, a, b);
 }
 
 }  // namespace

@@ -4,16 +4,9 @@
 
 namespace juv {
 
-JUV_KERNELS(sCdfNorm, 2.488f, 2.91f, 2.387f,
-            kernel<tail<LA, NORMAL, NEAR_SINGLE, 4, 3>, tail<HA, NORMAL, FAR_SINGLE, 3, 3>, fails<Status::underflow>,
-                   "vsCdfNorm">,
-            kernel<tail<HA, NORMAL, NEAR_SINGLE, 5, 3>, tail<HA, NORMAL, FAR_SINGLE, 3, 3>, fails<Status::underflow>,
-                   "vsCdfNorm">,
-            kernel<tail<LA, NORMAL, NEAR_SINGLE, 3, 1>, tail<HA, NORMAL, FAR_SINGLE, 3, 3>, fails<Status::underflow>,
-                   "vsCdfNorm">)
-JUV_KERNELS(dCdfNorm, 7.009f, 8.47f, 5.135f,
-            kernel<tail<LA, NORMAL, NEAR, 10, 7>, tail<HA, NORMAL, FAR, 8, 7>, fails<Status::underflow>, "vdCdfNorm">,
-            kernel<tail<HA, NORMAL, NEAR, 10, 7>, tail<HA, NORMAL, FAR, 8, 7>, fails<Status::underflow>, "vdCdfNorm">,
-            kernel<tail<LA, NORMAL, NEAR, 6, 4>, tail<HA, NORMAL, FAR, 8, 7>, fails<Status::underflow>, "vdCdfNorm">)
+JUV_KERNELS(sCdfNorm, 2.488f, 2.91f, 2.387f, tail_kernel<LA, NORMAL, 4, 3, "vsCdfNorm">,
+            tail_kernel<HA, NORMAL, 5, 3, "vsCdfNorm">, tail_kernel<LA, NORMAL, 3, 1, "vsCdfNorm">)
+JUV_KERNELS(dCdfNorm, 7.009f, 8.47f, 5.135f, tail_kernel<LA, NORMAL, 10, 7, "vdCdfNorm">,
+            tail_kernel<HA, NORMAL, 10, 7, "vdCdfNorm">, tail_kernel<LA, NORMAL, 6, 4, "vdCdfNorm">)
 
 }  // namespace juv

@@ -4,12 +4,9 @@
 
 namespace juv {
 
-JUV_KERNELS(sCdfNormInv, 3.288f, 5.292f, 1.763f,
-            kernel<inverse<NORMAL_INV, 8>, inverse_tail<NORMAL_INV, 6>, inverse_end<NORMAL_INV>, "vsCdfNormInv">,
-            kernel<inverse<NORMAL_INV, 10>, inverse_tail<NORMAL_INV, 6>, inverse_end<NORMAL_INV>, "vsCdfNormInv">,
-            kernel<inverse<NORMAL_INV, 4>, inverse_tail<NORMAL_INV, 6>, inverse_end<NORMAL_INV>, "vsCdfNormInv">)
-JUV_KERNELS(dCdfNormInv, 6.852f, 9.071f, 5.684f,
-            kernel<inverse<NORMAL_INV, 20>, inverse_tail<NORMAL_INV, 15>, inverse_end<NORMAL_INV>, "vdCdfNormInv">,
-            kernel<inverse<NORMAL_INV, 9>, inverse_tail<NORMAL_INV, 15>, inverse_end<NORMAL_INV>, "vdCdfNormInv">)
+JUV_KERNELS(sCdfNormInv, 3.288f, 5.292f, 1.763f, inverse_kernel<NORMAL_INV, 8, "vsCdfNormInv">,
+            inverse_kernel<NORMAL_INV, 10, "vsCdfNormInv">, inverse_kernel<NORMAL_INV, 4, "vsCdfNormInv">)
+JUV_KERNELS(dCdfNormInv, 6.852f, 9.071f, 5.684f, inverse_kernel<NORMAL_INV, 20, "vdCdfNormInv">,
+            inverse_kernel<NORMAL_INV, 9, "vdCdfNormInv">)
 
 }  // namespace juv

@@ -7,8 +7,6 @@
 namespace juv {
 
 template <class T> inline constexpr int CELLS = 64 / sizeof(T);
-// In a sum with this number the last bits hold the nearest whole number.
-template <class T> inline constexpr T WHOLE = T(1.5) / std::numeric_limits<T>::epsilon();
 
 template <class T, int N> struct Piecewise {
     T C, K;  // with C, q is a polynomial in d C / (x + K) instead
@@ -63,18 +61,11 @@ template <class T, int N> struct Piecewise {
 // Places of cells in their order.
 inline constexpr auto IN_ORDER = [](int i) { return i; };
 
-template <class V, class T, int N> V horner(const Piecewise<T, N>& pieces, typename V::integer cell, V x) {
-    V sum = lookup(pieces.c[N - 1], cell);
-    [&]<int... i>(std::integer_sequence<int, i...>) { ((sum = fma(sum, x, lookup(pieces.c[N - 2 - i], cell))), ...); }
-    (std::make_integer_sequence<int, N - 1>{});
-    return sum;
-}
-
 // `distance` makes d of a centre.
 template <class V, class P>
 V evaluate(const P& pieces, typename V::integer cell, typename V::mask linear, auto distance) {
     const V d = distance(lookup(pieces.centre, cell));
-    return fma(d, horner(pieces, cell, d), select(linear, d, lookup(pieces.value, cell)));
+    return fma(d, horner(pieces.c, cell, d), select(linear, d, lookup(pieces.value, cell)));
 }
 
 }  // namespace juv

@@ -34,7 +34,7 @@ constexpr auto of_any_size = [](auto x, auto& special) {
 };
 constexpr auto out_of_range = [](auto, auto& r) { return r > 1 ? Status::overflow : Status::underflow; };
 
-// e^x - 1 = (s - 1) + s (e^r - 1) with s = 2^k. From -40 down it is -1; in this order max keeps a NaN.
+// e^x - 1 = (s - 1) + s (e^r - 1) with s = 2^k. From -40 down it is -1, and far up e^x. In this order max keeps a NaN.
 constexpr auto exact_minus_1 = [](auto x, auto& special) {
     using V = decltype(x);
     using T = typename V::element;
@@ -46,21 +46,16 @@ constexpr auto exact_minus_1 = [](auto x, auto& special) {
     const V low = p.low(), rest = fma(curve, p.r * p.r, fma(low, p.r, low + p.tail));
     return copysign(sum.hi + (fma(s, rest, difference.lo) + sum.lo), x);
 };
-template <int TERMS>
-constexpr auto good_minus_1 = [](auto x, auto& special) {
-    using V = decltype(x);
-    special = x >= ORDINARY<V>;
-    const Power<V> p = exponential(max(V(-40), x));
-    const V s = p.power_of_2(), curve = evaluate(EXPONENTIAL<typename V::element, 2, TERMS>, p.r);
-    return copysign(fma(s, fma(curve, p.r * p.r, p.low()) + p.r, s - 1), x);
-};
-template <int TERMS>
+// The same with one rounding after the other. ROUGH is for results with half of the digits.
+template <int TERMS, bool ROUGH = false>
 constexpr auto fast_minus_1 = [](auto x, auto& special) {
     using V = decltype(x);
     special = x >= ORDINARY<V>;
-    const Power<V> p = rough_exponential(max(V(-40), x));
+    const V near = max(V(-40), x);
+    const Power<V> p = ROUGH ? rough_exponential(near) : exponential(near);
     const V s = p.power_of_2(), curve = evaluate(EXPONENTIAL<typename V::element, 2, TERMS>, p.r);
-    return copysign(fma(s, fma(curve, p.r * p.r, p.r), s - 1), x);
+    const V rest = ROUGH ? fma(curve, p.r * p.r, p.r) : fma(curve, p.r * p.r, p.low()) + p.r;
+    return copysign(fma(s, rest, s - 1), x);
 };
 
 }  // namespace
@@ -68,11 +63,11 @@ constexpr auto fast_minus_1 = [](auto x, auto& special) {
 JUV_KERNELS(sExp, 1.192f, 1.206f, 0.8f, kernel<exact, of_any_size, out_of_range, "vsExp">, kernel<fastest>)
 JUV_KERNELS(dExp, 2.027f, 2.327f, 1.689f, kernel<exact, of_any_size, out_of_range, "vdExp">,
             kernel<fast, of_any_size, out_of_range, "vdExp">)
-JUV_KERNELS(sExpm1, 1.276f, 1.952f, 0.981f, kernel<good_minus_1<2>, of_any_size, out_of_range, "vsExpm1">,
+JUV_KERNELS(sExpm1, 1.276f, 1.952f, 0.981f, kernel<fast_minus_1<2>, of_any_size, out_of_range, "vsExpm1">,
             kernel<exact_minus_1, of_any_size, out_of_range, "vsExpm1">,
-            kernel<fast_minus_1<1>, of_any_size, out_of_range, "vsExpm1">)
-JUV_KERNELS(dExpm1, 2.54f, 3.748f, 1.934f, kernel<good_minus_1<6>, of_any_size, out_of_range, "vdExpm1">,
+            kernel<fast_minus_1<1, true>, of_any_size, out_of_range, "vsExpm1">)
+JUV_KERNELS(dExpm1, 2.54f, 3.748f, 1.934f, kernel<fast_minus_1<6>, of_any_size, out_of_range, "vdExpm1">,
             kernel<exact_minus_1, of_any_size, out_of_range, "vdExpm1">,
-            kernel<fast_minus_1<3>, of_any_size, out_of_range, "vdExpm1">)
+            kernel<fast_minus_1<3, true>, of_any_size, out_of_range, "vdExpm1">)
 
 }  // namespace juv

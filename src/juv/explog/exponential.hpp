@@ -27,8 +27,7 @@ template <class T> constexpr T without_index(quad x, int j, int shift) {
 
 template <class T, int SIZE = 128 / sizeof(T)> struct PowersOf2 {
     static constexpr int N = SIZE;
-    // A sum with this number is rounded to a multiple of 1/N, and N times that stands in its last bits.
-    static constexpr T ROUNDER = T(1.5) / std::numeric_limits<T>::epsilon() / N;
+    static constexpr T ROUNDER = juv::ROUNDER<T, N>;
     static constexpr auto HIGH = table<T, N>([](int j) { return exp2_quad(j, N); });
     static constexpr auto LOW = table<T, N>([](int j) { return exp2_quad(j, N) / HIGH[j] - 1; });  // relative to it
 

@@ -32,7 +32,7 @@ template <class T> void product(std::int32_t n, const T* a, T b, T* r) {
         std::copy_n(a, n, r);  // bit for bit
         return;
     }
-    auto each = [&](auto formula) { run(n, formula, NoSpecialLanes{}, a, r); };
+    auto each = [&](auto formula) { run(n, formula, NoFallback{}, a, r); };
     if (b == 2)
         each([](auto x) { return x * x; });
     else if (b == 3)
@@ -69,7 +69,7 @@ template <Accuracy A, class T> [[gnu::noinline]] void power(std::int32_t n, cons
     const auto with_sign = [=](auto x, auto& special) { return copysign(power(abs(x), special), x); };
     const auto of_any_size = [=](auto x, auto& special) { return power_of_any_size(x, decltype(x)(b), special); };
     const auto of_any = [=](T x, T& y) { return any_power(x, flushed(b), y); };
-    auto each = [&](auto formula) { run(n, formula, Special{of_any_size, of_any, name}, a, r); };
+    auto each = [&](auto formula) { run(n, formula, Fallback{of_any_size, of_any, name}, a, r); };
     // Whole exponents serve bases of both signs.
     if (std::trunc(b) != b)
         each(power);

@@ -61,10 +61,7 @@ constexpr auto piecewise = [](vf x) {
     const vf size = min(vf(LAST), abs(x));  // in this order min keeps a NaN
     const vi i = bits(max(vf(bound(0)), size)) >> SHIFT;
     const vf d = size - lookup(POINT, i);
-    constexpr auto& P = PIECES<polynomial<TERMS>, N>;
-    vf sum = lookup(P[TERMS - 1], i);
-    unrolled<TERMS - 1>([&](int k) { sum = fma(sum, d, lookup(P[TERMS - 2 - k], i)); });
-    return copysign(fma(sum, d, lookup(VALUE, i)), x);
+    return copysign(fma(d, horner(PIECES<polynomial<TERMS>, N>, i, d), lookup(VALUE, i)), x);
 };
 
 }  // namespace

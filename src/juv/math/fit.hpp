@@ -62,9 +62,9 @@ constexpr std::array<T, N> fit(double low, double high, F f) {
     return rounded;
 }
 
-// The same for a function in pieces, say of a quarter octave each: piece(i) returns the fit of piece i, and [k] is a
-// table of all pieces' coefficients of x^k, for `lookup`. Each fit is a variable of its own, because hundreds of them
-// in one evaluation pass the compilers' limits.
+// The same for a function in pieces, say of a quarter octave each: piece(i) returns the fit of piece i, and
+// horner(PIECES<piece, N>, i, x) computes that of each lane's i. [k] is a table of all coefficients of x^k. Each fit is
+// a variable of its own, because hundreds of them in one evaluation pass the compilers' limits.
 template <auto piece, int i> inline constexpr auto PIECE = piece(i);
 template <auto piece, int N> inline constexpr auto PIECES = []<int... i>(std::integer_sequence<int, i...>) {
     constexpr std::array ALL{PIECE<piece, i>...};
@@ -77,12 +77,10 @@ template <auto piece, int N> inline constexpr auto PIECES = []<int... i>(std::in
 }
 (std::make_integer_sequence<int, N>{});
 
-// The polynomial with coefficients c from x^0 up in the fewest steps, each of which waits for the last. Written as a
-// loop, it would stay one from 12 coefficients on.
+// The polynomial with coefficients c from x^0 up in the fewest steps, each of which waits for the last.
 template <class V, std::size_t N> V horner(const std::array<typename V::element, N>& c, V x) {
     V sum = c[N - 1];
-    [&]<std::size_t... i>(std::index_sequence<i...>) { ((sum = fma(sum, x, V(c[N - 2 - i]))), ...); }
-    (std::make_index_sequence<N - 1>{});
+    unrolled<N - 1>([&](int i) { sum = fma(sum, x, V(c[N - 2 - i])); });
     return sum;
 }
 
@@ -93,11 +91,16 @@ template <class V, std::size_t N> V evaluate(const std::array<typename V::elemen
     V sum = linear(2 * LAST);
     if constexpr (LAST > 0) {
         const V square = x * x;
-        [&]<std::size_t... i>(std::index_sequence<i...>) {
-            ((sum = fma(sum, square, linear(2 * (LAST - 1 - i)))), ...);
-        }
-        (std::make_index_sequence<LAST>{});
+        unrolled<LAST>([&](int i) { sum = fma(sum, square, linear(2 * (LAST - 1 - i))); });
     }
+    return sum;
+}
+
+// A polynomial for each lane, chosen by its index: c[k] is a table of their coefficients of x^k.
+template <class V, std::size_t N, std::size_t SIZE>
+V horner(const std::array<std::array<typename V::element, SIZE>, N>& c, typename V::integer index, V x) {
+    V sum = lookup(c[N - 1], index);
+    unrolled<N - 1>([&](int i) { sum = fma(sum, x, lookup(c[N - 2 - i], index)); });
     return sum;
 }
 

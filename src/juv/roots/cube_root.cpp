@@ -56,13 +56,12 @@ constexpr auto power = [](auto x) {
     using T = typename V::element;
     constexpr auto& table = TABLE<T, p>;
     constexpr int FRACTION = std::numeric_limits<T>::digits - 1;
-    // In a sum with this number the last bit counts 1/SIZE.
-    constexpr T SHIFT = T(3LL << (FRACTION - 1)) / table.SIZE;
+    constexpr T ROUNDER = juv::ROUNDER<T, table.SIZE>;
 
-    const V m = abs(getmant(x)), shifted = fma(getexp(x), V(T(p) / 3), V(SHIFT));
+    const V m = abs(getmant(x)), shifted = fma(getexp(x), V(T(p) / 3), V(ROUNDER));
     const auto place = bits(shifted) + (bits(m) >> (FRACTION - std::countr_zero(unsigned(table.CELLS))));
     const V t = lookup(table.t, place), d = fms(lookup(table.c, place), m, V(1));
-    const V result = scale(fma(t * d, horner(SERIES<T, p, N>, d), t), shifted - SHIFT);
+    const V result = scale(fma(t * d, horner(SERIES<T, p, N>, d), t), shifted - ROUNDER);
     return p == 2 ? result : copysign(result, x);
 };
 
