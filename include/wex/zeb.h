@@ -83,6 +83,7 @@ enum {
 
 /* MT19937 and PHILOX4X32X10 serve for everything, and so do the others but MCG31M1 and R250, which fail statistical
    tests: MCG31M1 has used up its 2^31 - 2 numbers within a second. MCG59 needs an odd seed, or its period shrinks.
+   A word as key of MT19937 gives the same bits as Python's random.seed of that number.
 
    For parallel streams split one sequence, rather than count seeds up: streams of MCG31M1, R250, MRG32K3A, MCG59 and WH
    with neighbouring seeds are related. Or take different members of MT2203. With the same key they share some of their
@@ -312,7 +313,8 @@ ZEB_SOURCE(s)
    results are finite, but far from all others: in floats an exponential number is 103.28 once in some 100 million.
 
    What the vector functions inside report reaches neither errno nor the thread's callback, unless the comment says so;
-   the thread's error status does tell the last of it. */
+   the thread's error status does tell the last of it. Like them, distributions may raise floating-point flags that no
+   result deserves. */
 
 /* Between a and b. By rounding b can come out, and numbers a little beyond a and b can unless the method is
    ZEB_RNG_ACCURATE_FLAG. */
