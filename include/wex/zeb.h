@@ -27,8 +27,8 @@ typedef enum ZebStatus {
     ZEB_OK = 0,
     ZEB_BAD_METHOD = -2,
     ZEB_BAD_ARGUMENT = -3,
-    ZEB_NO_MEMORY = -4, /* or no room in a table */
-    ZEB_NULL_POINTER = -5,
+    ZEB_NO_MEMORY = -4,        /* or no room in a table */
+    ZEB_NULL_POINTER = -5,     /* a source without a buffer, a generator without an operation; no others are checked */
     ZEB_BAD_GENERATOR = -1000, /* an id that names no generator, or not one that the operation works with */
     ZEB_NO_LEAPFROG = -1002,   /* the generator does not offer it */
     ZEB_NO_SKIP_AHEAD = -1003, /* the generator does not offer it, or not so far */
