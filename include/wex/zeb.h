@@ -27,8 +27,8 @@ typedef enum ZebStatus {
     ZEB_OK = 0,
     ZEB_BAD_METHOD = -2,
     ZEB_BAD_ARGUMENT = -3,
-    ZEB_NO_MEMORY = -4, /* or no room in a table */
-    ZEB_NULL_POINTER = -5,
+    ZEB_NO_MEMORY = -4,        /* or no room in a table */
+    ZEB_NULL_POINTER = -5,     /* a source without a buffer, a generator without an operation; no others are checked */
     ZEB_BAD_GENERATOR = -1000, /* an id that names no generator, or not one that the operation works with */
     ZEB_NO_LEAPFROG = -1002,   /* the generator does not offer it */
     ZEB_NO_SKIP_AHEAD = -1003, /* the generator does not offer it, or not so far */
@@ -312,7 +312,8 @@ ZEB_SOURCE(s)
    results are finite, but far from all others: in floats an exponential number is 103.28 once in some 100 million.
 
    What the vector functions inside report reaches neither errno nor the thread's callback, unless the comment says so;
-   the thread's error status does tell the last of it. */
+   the thread's error status does tell the last of it. Like them, distributions may raise floating-point flags that no
+   result deserves. */
 
 /* Between a and b. By rounding b can come out, and numbers a little beyond a and b can unless the method is
    ZEB_RNG_ACCURATE_FLAG. */

@@ -105,8 +105,9 @@ enum {
 /* ---- The task ---- */
 
 /* p, n, storage and selection are the first fields of the list. They point to int64_t when wide_integers is not 0, else
-   to int32_t, and so do all integers that the task gets later. weights and selection may be null; without x, n and
-   storage may be null too, and the editors add what a method needs. */
+   to int32_t, and so do all integers that the task gets later. p, n and storage are checked at once, so that n must be
+   1 at least. weights and selection may be null; without x, n and storage may be null too, and the editors add what a
+   method needs. */
 int32_t __zebdSSNewTask(ZebSSTask** task, const void* p, const void* n, const void* storage, const double* x,
                         const double* weights, const void* selection, uint32_t wide_integers);
 int32_t __zebsSSNewTask(ZebSSTask** task, const void* p, const void* n, const void* storage, const float* x,
@@ -172,7 +173,8 @@ int32_t __zebsSSEditMtxParametrz(ZebSSTask* task, void* cor, void* cor_storage, 
 
 /* ---- Estimates and methods ---- */
 
-/* Estimates: bits to add up. w are the weights, W their sum, m the mean; sums go over the observations. */
+/* Estimates: bits to add up. A function passes over those of other functions and returns 0 all the same. w are the
+   weights, W their sum, m the mean; sums go over the observations. */
 #define ZEB_SS_MEAN UINT64_C(0x1)
 #define ZEB_SS_RAW_MOMENT2 UINT64_C(0x2) /* sum of w x^2 / W, and so on */
 #define ZEB_SS_RAW_MOMENT3 UINT64_C(0x4)
