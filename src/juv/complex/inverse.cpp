@@ -5,7 +5,8 @@
 //   arcsin z = arctan(x / (a c + b d)) + i l
 //   arccos z = 2 arctan(c / a) - i l             l = ln(1 + b (b + c) + d (d + a))
 //
-// All these terms are positive: nothing cancels.
+// All these terms are positive: nothing cancels. Kahan (1987) has l = arsinh(a d + b c); e^l follows from
+// cosh l = (|1 + z| + |1 - z|) / 2 = (a^2 + b^2 + c^2 + d^2) / 2 and a^2 + c^2 = 2 + b^2 + d^2.
 #include <numbers>
 
 #include "juv/complex/kernels.hpp"

@@ -32,7 +32,8 @@ constexpr auto quotient = [](vd x) {
 // A permutation finds a coefficient for 16 lanes at once, so that this costs less than an exponential or a division.
 namespace pieces {
 
-// The first interval reaches down to 0 and has c = 0; in the last, tanh x is 1. The first bits of x number them.
+// The first interval reaches down to 0 and has c = 0; within the last, tanh x becomes 1. The first bits of x number
+// them.
 constexpr int N = 32, SHIFT = 21, FIRST = std::bit_cast<int>(0.0390625f) >> SHIFT;
 constexpr float bound(int i) { return std::bit_cast<float>((FIRST + i) << SHIFT); }
 constexpr int place(int i) { return (i - FIRST) & (N - 1); }
