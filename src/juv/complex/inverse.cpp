@@ -18,14 +18,12 @@ namespace {
 
 // ln(1 + x) for x >= 0, and the angle of (x, y) for y >= 0.
 inline vd logarithm_1p(vd x) {
-    const Exact sum = fast_two_sum(vd(1), x);
-    const Reduced<vd> y(sum.hi);
-    return fast_logarithm<NATURAL, 6>(y, y.r + y.gain(sum.lo));
+    const OnePlus y(x);
+    return fast_logarithm<NATURAL, 6>(y.reduced, y.reduced.r + y.tail);
 }
 inline vd logarithm_1p(Exact x) {
-    const Exact sum = fast_two_sum(vd(1), x.hi);
-    const Reduced<vd> y(sum.hi);
-    return exact_logarithm<NATURAL>(y, y.gain(sum.lo + x.lo));
+    const OnePlus y(x.hi, x.lo);
+    return exact_logarithm<NATURAL>(y.reduced, y.tail);
 }
 inline vd angle(vd y, vd x) {
     md unneeded;

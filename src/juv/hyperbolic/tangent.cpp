@@ -14,8 +14,8 @@ constexpr auto SERIES =
 // tanh x = (sinh c + cosh c tanh r) / (cosh c + sinh c tanh r). Times e^c, sinh c and cosh c are exact.
 template <bool EXACT>
 constexpr auto quotient = [](vd x) {
-    const vd a = min(vd(20), abs(x));       // in this order min keeps a NaN
-    const Stepped<vd, 2> y(a, a - 0.0049);  // the first interval is wider
+    const vd a = min(vd(20), abs(x));  // in this order min keeps a NaN
+    const Stepped<vd, 2> y(a, a - DELAY<double> / 2);
     const vd cube = y.r * y.square, curve = horner(SERIES, y.square);
     const vd tanh_r = EXACT ? y.start + fma(cube, curve, y.rest) : fma(cube, curve, y.r);
     const vd cosh = y.up + 0.5, sinh = cosh - 1.0;
