@@ -17,7 +17,8 @@ namespace juv {
 // as much as the value is large: a1 and a2 lead, and a0 has a second part.
 enum class Use { LOGARITHM, EXPONENT };
 
-// Polynomials of a degree for x from START times the least one on.
+// Polynomials of a degree, in cells whose edges keep away from 1 and 2. With START = 2 they begin an octave further
+// out.
 template <class T, Use USE, int DEGREE_, int START = 1> struct GammaCells {
     static constexpr bool DOUBLE = sizeof(T) == 8, HAS_LOW_PART = USE == Use::EXPONENT;
     static constexpr int DEGREE = DEGREE_, COUNT = DOUBLE ? 16 : 32, SHIFT = DOUBLE ? 51 : 21;

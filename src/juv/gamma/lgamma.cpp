@@ -58,6 +58,7 @@ constexpr auto ln_gamma_of_others = [](auto x, auto& special) {
     constexpr int DEGREE = DOUBLE ? 16 : 6;
     constexpr T FAR = DOUBLE ? 2.55e305 : 4e36;  // a little further, results are infinite
     constexpr auto& CELLS = GAMMA_CELLS<T, Use::EXPONENT, DEGREE, 2>;
+    // Stirling's series begins where the cells of ln_gamma end, an octave before these.
     auto y = ln_gamma_of_rare(CELLS, CELLS.LAST / 2, x).hi, size = abs(x);
     const auto pole = size == nearbyint(size);
     const auto between = (x > LOW) & (x < HIGH);
