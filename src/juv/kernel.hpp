@@ -98,7 +98,7 @@ struct NoFallback {
     static constexpr bool HAS_SECOND = false, HAS_SCALAR = false;
 };
 // What a call needs around it: only a second formula may raise flags that no element deserves.
-template <class F> using ExceptionsWith = std::conditional_t<F::HAS_SECOND, HeldExceptions, NoFallback>;
+template <class F> using ExceptionsWith = std::conditional_t<F::HAS_SECOND, HeldExceptions, std::tuple<>>;
 
 // The functions below have the arrays' pointers as single parameters: only so do they stay in registers. There are IN
 // arguments and OUT results; where there is one, it is passed twice.

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <numbers>
 
 #include "juv/roots/inverse_root.hpp"
 
@@ -62,19 +64,28 @@ TEST(Fit, TangentRatio) {
         EXPECT_NEAR(double(juv::tangent_ratio(-quad(r) * r)) * r / std::tan(r), 1, 1e-14) << r;
 }
 
-template <class V> void check_guess() {
+template <class V> void check_guesses() {
     using T = typename V::element;
-    for (double x = 1e-30; x < 1e30; x *= 1.01) {
-        T r[V::size], half[V::size];
-        juv::guess_inverse(V(T(x))).store(r);
-        juv::guess_inverse<1>(V(T(x))).store(half);
-        ASSERT_NEAR(r[0] * x, 1, 0.12);
-        ASSERT_EQ(half[0], r[0] / 2);
+    for (double number = 1e-30; number < 1e30; number *= 1.001) {
+        const T x = T(number);
+        const double r = first(juv::guess_inverse(V(x))), below = first(juv::guess_inverse<0, true>(V(x))),
+                     root = std::sqrt(double(x));
+        ASSERT_NEAR(r * x, 1, 0.051);
+        ASSERT_EQ(first(juv::guess_inverse<1>(V(x))), r / 2);
+        ASSERT_NEAR(below * x, 0.955, 0.045);
+        ASSERT_NEAR(first(juv::guess_inverse_root(V(x))) * root, 1, 0.035);
+        ASSERT_NEAR(first(juv::approximate_inverse_root<3>(V(x))) * root, 1, 0x1p-15);
+        ASSERT_NEAR(first(juv::approximate_inverse_root<4>(V(x))) * root, 1,
+                    0x1p-20 + std::numeric_limits<T>::epsilon());
     }
+    // Where it is largest
+    EXPECT_LE(first(juv::guess_inverse<0, true>(V(std::numbers::sqrt2_v<T>))) * std::numbers::sqrt2_v<T>, 1);
 }
-TEST(Guess, Inverse) {
-    check_guess<juv::vd>();
-    check_guess<juv::vf>();
+TEST(Guess, InversesAndRoots) {
+    check_guesses<juv::vd>();
+    check_guesses<juv::vf>();
+    for (double x = 1; x < 4; x *= 1.001)
+        ASSERT_NEAR(first(juv::approximate_inverse_root<6>(juv::vd(x))) * std::sqrt(x), 1, 0x1p-30);
 }
 
 }  // namespace

@@ -97,7 +97,9 @@ TEST(Inverse, FlushedSubnormals) {
                        {{SUBNORMAL, 1}, 0, 0},
                        {{1, -SUBNORMAL}, PI / 2, 0},
                        {{-SUBNORMAL, -1}, -PI, 0},
-                       {{0x1.ab9cbd18bd3e9p-716, 0x1.b0b62ed97a3fcp+306}, 0, 0}});  // a quotient just below the range
+                       // Quotients just below the range
+                       {{0x1.ab9cbd18bd3e9p-716, 0x1.b0b62ed97a3fcp+306}, 0, 0},
+                       {{0x1.6a09ce685a175p-1021, 0x1.6a09ce685a176p+1}, 0, 0}});
     _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
 }
 

@@ -7,7 +7,6 @@ namespace juv {
 
 using Exact = TwoPart<vd>;
 
-inline Exact select(md m, Exact a, Exact b) { return {select(m, a.hi, b.hi), select(m, a.lo, b.lo)}; }
 inline Exact operator-(Exact a) { return {-a.hi, -a.lo}; }
 inline Exact operator+(Exact a, Exact b) {
     const Exact sum = two_sum(a.hi, b.hi);

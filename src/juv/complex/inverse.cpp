@@ -5,7 +5,8 @@
 //   arcsin z = arctan(x / (a c + b d)) + i l
 //   arccos z = 2 arctan(c / a) - i l             l = ln(1 + b (b + c) + d (d + a))
 //
-// All these terms are positive: nothing cancels.
+// All these terms are positive: nothing cancels. Kahan (1987) has l = arsinh(a d + b c); e^l follows from
+// cosh l = (|1 + z| + |1 - z|) / 2 = (a^2 + b^2 + c^2 + d^2) / 2 and a^2 + c^2 = 2 + b^2 + d^2.
 #include <numbers>
 
 #include "juv/complex/kernels.hpp"
@@ -17,14 +18,12 @@ namespace {
 
 // ln(1 + x) for x >= 0, and the angle of (x, y) for y >= 0.
 inline vd logarithm_1p(vd x) {
-    const Exact sum = fast_two_sum(vd(1), x);
-    const Reduced<vd> y(sum.hi);
-    return fast_logarithm<NATURAL, 6>(y, y.r + y.gain(sum.lo));
+    const OnePlus y(x);
+    return fast_logarithm<NATURAL, 6>(y.reduced, y.reduced.r + y.tail);
 }
 inline vd logarithm_1p(Exact x) {
-    const Exact sum = fast_two_sum(vd(1), x.hi);
-    const Reduced<vd> y(sum.hi);
-    return exact_logarithm<NATURAL>(y, y.gain(sum.lo + x.lo));
+    const OnePlus y(x.hi, x.lo);
+    return exact_logarithm<NATURAL>(y.reduced, y.tail);
 }
 inline vd angle(vd y, vd x) {
     md unneeded;

@@ -24,7 +24,9 @@ constexpr auto divide = [](auto a, auto b) {
 // Single precision computes the same in double precision, where products of two parts are exact.
 template <auto f>
 constexpr auto single = [](vc a, vc b, auto&... special) {
-    const vc r = in_double(a, b, f);
+    constexpr auto unmarked = [](vz a, vz b, md&) { return f(a, b); };
+    mf unneeded = 0;
+    const vc r = in_double_precision<unmarked>(a, b, unneeded);
     ((special = not_finite(r)), ...);
     return r;
 };

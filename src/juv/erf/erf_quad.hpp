@@ -4,7 +4,7 @@
 
 namespace juv {
 
-inline constexpr quad SQRT_2 = exp2_quad(1, 2), SQRT_PI = 1.772453850905516027298167483341145183q;
+inline constexpr quad SQRT_2 = sqrt_quad(2), SQRT_PI = sqrt_quad(PI);
 
 constexpr quad exp_quad(quad x) {
     const int k = int(x / LN2 + (x < 0 ? -0.5 : 0.5));
@@ -29,9 +29,11 @@ constexpr quad scaled_erfc(quad x) {
     return 1 / (tail * SQRT_PI);
 }
 
-// The y >= 0 with erfc(y) = p e^-l: a good guess, and four steps that each triple the digits.
+// The y >= 0 with erfc(y) = p e^-l: a good guess (Winitzki 2008), and four of Halley's steps, which each triple the
+// digits.
 constexpr quad inverse_erfc(quad p, quad l = 0) {
     if (p == 1 && l == 0) return 0;
+    // w = -ln(1 - erf(y)^2), and 4.3307 is 2 / (0.147 pi).
     const quad w = l - ln_of_any_quad(p * (l == 0 ? 2 - p : 2)), t = 4.3307 - w / 2;
     quad y = sqrt_quad(sqrt_quad(t * t + w / 0.147) - t);
     for (int i = 0; i < 4; ++i) {

@@ -38,24 +38,15 @@ constexpr auto below_domain = [](auto x, auto& r) {
     return Status::ok;
 };
 
-// 1 + x in two parts, of which the low one corrects r. Above 1 it need not be exact.
-template <class V> struct OnePlus {
-    TwoPart<V> sum;
-    Reduced<V> reduced;
-    V tail;
-
-    OnePlus(V x, typename V::mask& special) : sum(fast_two_sum(V(1), x)), reduced(sum.hi), tail(reduced.gain(sum.lo)) {
-        using L = std::numeric_limits<typename V::element>;
-        special = outside(sum.hi, L::min(), L::max() / 4);
-    }
-};
 constexpr auto exact_1p = [](auto x, auto& special) {
-    const OnePlus y(x, special);
+    const OnePlus y(x);
+    special = y.special();
     return copysign(exact_logarithm<NATURAL>(y.reduced, y.tail), x);
 };
 template <int TERMS>
 constexpr auto fast_1p = [](auto x, auto& special) {
-    const OnePlus y(x, special);
+    const OnePlus y(x);
+    special = y.special();
     return copysign(fast_logarithm<NATURAL, TERMS>(y.reduced, y.reduced.r + y.tail), x);
 };
 

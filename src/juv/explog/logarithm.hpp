@@ -81,6 +81,21 @@ template <const quad& FACTOR, int TERMS, class V> V fast_logarithm(const Reduced
     return fma(x.e, V(L::LOG2_ROUNDED), fma(r * r, evaluate(L::template SERIES<2, TERMS>, r), line));
 }
 
+// 1 + x + low, taken apart. What the rounded sum lacks, `tail` adds to r; for x above 1 that need not be exact.
+template <class V> struct OnePlus {
+    TwoPart<V> sum;
+    Reduced<V> reduced;
+    V tail;
+
+    explicit OnePlus(V x, std::same_as<V> auto... low)
+        : sum(fast_two_sum(V(1), x)), reduced(sum.hi), tail(reduced.gain((sum.lo + ... + low))) {}
+    // Lanes without a logarithm, and those too large for the tail.
+    typename V::mask special() const {
+        using L = std::numeric_limits<typename V::element>;
+        return outside(sum.hi, L::min(), L::max() / 4);
+    }
+};
+
 // The logarithm in two parts, for powers: what is wrong here, an exponent multiplies.
 template <const quad& FACTOR, class V>
 TwoPart<V> logarithm_for_powers(const Reduced<V>& x, std::same_as<V> auto... small) {

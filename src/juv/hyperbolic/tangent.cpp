@@ -14,8 +14,8 @@ constexpr auto SERIES =
 // tanh x = (sinh c + cosh c tanh r) / (cosh c + sinh c tanh r). Times e^c, sinh c and cosh c are exact.
 template <bool EXACT>
 constexpr auto quotient = [](vd x) {
-    const vd a = min(vd(20), abs(x));       // in this order min keeps a NaN
-    const Stepped<vd, 2> y(a, a - 0.0049);  // the first interval is wider
+    const vd a = min(vd(20), abs(x));  // in this order min keeps a NaN
+    const Stepped<vd, 2> y(a, a - DELAY<double> / 2);
     const vd cube = y.r * y.square, curve = horner(SERIES, y.square);
     const vd tanh_r = EXACT ? y.start + fma(cube, curve, y.rest) : fma(cube, curve, y.r);
     const vd cosh = y.up + 0.5, sinh = cosh - 1.0;
@@ -32,7 +32,8 @@ constexpr auto quotient = [](vd x) {
 // A permutation finds a coefficient for 16 lanes at once, so that this costs less than an exponential or a division.
 namespace pieces {
 
-// The first interval reaches down to 0 and has c = 0; in the last, tanh x is 1. The first bits of x number them.
+// The first interval reaches down to 0 and has c = 0; within the last, tanh x becomes 1. The first bits of x number
+// them.
 constexpr int N = 32, SHIFT = 21, FIRST = std::bit_cast<int>(0.0390625f) >> SHIFT;
 constexpr float bound(int i) { return std::bit_cast<float>((FIRST + i) << SHIFT); }
 constexpr int place(int i) { return (i - FIRST) & (N - 1); }

@@ -29,14 +29,6 @@ template <class V> typename V::mask has_infinity(ComplexVector<V> a) {
 // Lanes with a part that is infinite or not a number.
 template <class V> typename V::mask not_finite(ComplexVector<V> a) { return isnan(a.re - a.re, a.im - a.im); }
 
-// f of single-precision numbers computed in double precision, where the product of two parts is exact.
-template <class F> vc in_double(vc a, vc b, F f) {
-    auto a_re = widen(a.re), a_im = widen(a.im), b_re = widen(b.re), b_im = widen(b.im);
-    vz low = f(vz{a_re[0], a_im[0]}, vz{b_re[0], b_im[0]});
-    vz high = f(vz{a_re[1], a_im[1]}, vz{b_re[1], b_im[1]});
-    return {narrow(std::array{low.re, high.re}), narrow(std::array{low.im, high.im})};
-}
-
 // A kernel's formula in double precision, for numbers in single precision. CHECKED makes results out of their range
 // special lanes, too.
 template <auto formula, bool CHECKED> struct InDoublePrecision {

@@ -18,8 +18,8 @@ template <int N> struct Digits {
         }
         for (int i = N; i-- > 0; carry >>= 32) digit[i] = std::uint32_t(carry += std::uint64_t(digit[i]) * factor);
     }
-    // The part of the number that `count` of its binary digits make. Digit 31 is the last one before the point, and
-    // there are zeros before digit 0.
+    // The part of the number that `count` of its binary digits make. Digit 31 is the last one before the point: they
+    // must reach it, unless all are zeros, as those before digit 0.
     constexpr quad part(int first, int count) const {
         quad sum = 0;
         for (int i = first; i < first + count; ++i) sum = 2 * sum + (i < 0 ? 0 : digit[i / 32] >> (31 - i % 32) & 1);

@@ -86,7 +86,7 @@ template <class V, std::size_t N> V horner(const std::array<typename V::element,
 
 // The same as a polynomial in x^2 whose coefficients are linear in x: half as many steps wait for each other.
 template <class V, std::size_t N> V evaluate(const std::array<typename V::element, N>& c, V x) {
-    auto linear = [&](std::size_t i) { return i + 1 < N ? fma(V(c[(i + 1) % N]), x, V(c[i])) : V(c[i]); };
+    auto linear = [&](std::size_t i) { return i + 1 < N ? fma(V(c[i + 1]), x, V(c[i])) : V(c[i]); };
     constexpr std::size_t LAST = (N - 1) / 2;
     V sum = linear(2 * LAST);
     if constexpr (LAST > 0) {

@@ -13,6 +13,9 @@ inline double fms(double a, double b, double c) { return __builtin_fma(a, b, -c)
 inline float fms(float a, float b, float c) { return __builtin_fmaf(a, b, -c); }
 
 template <class T> struct TwoPart { T hi, lo; };
+template <class V> TwoPart<V> select(typename V::mask m, TwoPart<V> a, TwoPart<V> b) {
+    return {select(m, a.hi, b.hi), select(m, a.lo, b.lo)};
+}
 
 // a + b exactly.
 template <class T> TwoPart<T> two_sum(T a, T b) {

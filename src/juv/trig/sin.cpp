@@ -20,7 +20,7 @@ template <class V> V turned_by_halves(V t, V y) {
 // rounding leads above: 0.4 units, or some where half of the digits will do.
 template <class T, int TERMS, bool ROUGH>
 constexpr auto SINE = [] {
-    constexpr quad LAST = cos_quad(PI / (2 * TERMS + 2));  // the last meeting point is (1 + LAST) / 2 LAST of the limit
+    constexpr quad LAST = cos_quad(PI / (2 * TERMS + 2));  // the last meeting point is 2 LAST / (1 + LAST) of the limit
     constexpr quad WANTED = (1 - (ROUGH ? 20 : 0.4) * UNIT<T>) / (PI / 2) - 1;
     auto c = fit<T, TERMS, TIMES_X>(0, double(TOP * (1 + LAST) / (2 * LAST)), series_from<3>);
     quad sum = 0;
@@ -37,15 +37,16 @@ constexpr auto fast_sine = [](auto x, auto& special) {
     return turned_by_halves(t, odd_series(SINE<typename V::element, TERMS, ROUGH>, r, r * r));
 };
 
-// sin(r) / r - 1 in TOP - r^2, with its exact value at the top: results there round to 1, as that of x = 0 must. A
-// rough polynomial has the exact slope, too, since r may be a little more than pi/2 where x is large.
+// sin(r) / r - 1 in TOP - r^2, with its exact value at the top: results there, raised by a quarter unit, round to 1, as
+// that of x = 0 must. A rough polynomial has the exact slope, too, since r may be a little more than pi/2 where x is
+// large.
 template <class T, int TERMS, bool ROUGH>
 constexpr auto FROM_TOP = [] {
     constexpr quad VALUE = 2 / PI - 1, SLOPE = 4 / (PI * PI * PI);
     constexpr auto from_value = [](quad x) { return ((TOP - x) * series_from<3>(TOP - x) - VALUE) / x; };
     std::array<T, TERMS + 1> c{T(VALUE + (TOP - T(TOP)) * SLOPE + UNIT<T> / 4 * (2 / PI)), T(SLOPE)};
     if constexpr (ROUGH) {
-        constexpr double LOW = sizeof(T) == 8 ? 0.4 : 0.75, HIGH = 1.01;  // the errors at both ends are as large
+        constexpr double LOW = sizeof(T) == 8 ? 0.4 : 0.75, HIGH = 1.01;  // balance the errors at both ends
         const auto rest = fit<T, TERMS - 1>(LOW * TOP, HIGH * TOP, [=](quad x) { return (from_value(x) - SLOPE) / x; });
         std::copy(rest.begin(), rest.end(), c.begin() + 2);
     } else {

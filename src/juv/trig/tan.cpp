@@ -7,12 +7,10 @@
 namespace juv {
 namespace {
 
-constexpr double LIMIT = 0.786 * 0.786;  // of w, a little more than (pi/4)^2
-
 // What r / tan r is more than 1 + FIRST w, divided by w.
 template <class T> constexpr T FIRST = T(-1) / 3;
 template <class T, int TERMS>
-constexpr auto MORE = fit<T, TERMS, TIMES_X>(0, LIMIT,
+constexpr auto MORE = fit<T, TERMS, TIMES_X>(0, LARGEST_SQUARE,
                                              [](quad w) { return (1 / tangent_ratio(-w) - 1) / w - FIRST<T>; });
 
 constexpr auto tangent = []<class V>(const Angle<V>& x) {
@@ -31,10 +29,11 @@ constexpr auto tangent = []<class V>(const Angle<V>& x) {
 };
 
 // Both parts of the fraction times 1 - POLE w, which takes the nearest pole out of r / tan r: a third of the terms go.
-// POLE is 1/pi^2 but for what also removes the first term that is left out.
+// POLE is 1/pi^2 but for what also removes the first term that is left out: r / tan r has the terms
+// -2 zeta(2n) (w/pi^2)^n, and zeta(2n) is about 1 + 1/4^n.
 template <int TERMS> constexpr quad POLE = (1 - quad(0.75) / (1 << 2 * TERMS)) / (PI * PI);
 template <class T, int TERMS>
-constexpr auto WITHOUT_POLE = fit<T, TERMS, TIMES_X>(0, LIMIT, [](quad w) {
+constexpr auto WITHOUT_POLE = fit<T, TERMS, TIMES_X>(0, LARGEST_SQUARE, [](quad w) {
     return ((1 - w * T(POLE<TERMS>)) / tangent_ratio(-w) - 1) / w;
 });
 template <int TERMS>

@@ -1,6 +1,7 @@
 // Elementary functions in the processor's 80-bit format, for single elements whose result must keep every digit of a
 // double through several steps. A routine takes addresses, the result's first, and returns the result's; those with two
-// results take the argument first. They report nothing and leave the caller's errno alone.
+// results take the argument first. They report nothing and leave the caller's errno alone. No kernel needs them
+// today.
 #pragma once
 #include <cmath>
 
