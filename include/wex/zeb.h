@@ -308,6 +308,11 @@ ZEB_SOURCE(s)
 
    Draw many at once: a call has a fixed cost, in which it could make 20 to 100 numbers more.
 
+   Quasi-random streams suit what takes one uniform number for each result: uniform, Bernoulli, geometric, exponential,
+   Weibull, Rayleigh, Gumbel and Cauchy numbers, normal ones by ZEB_GAUSSIAN_ICDF, lognormal ones by any method but 0,
+   Poisson ones by ZEB_POISSON_NORMAL or with an average for each. Others follow another law there: their average can be
+   half a standard deviation off.
+
    A uniform number can be 0. Where its logarithm is needed, that of the least positive number takes its place, so that
    results are finite, but far from all others: in floats an exponential number is 103.28 once in some 100 million.
 

@@ -136,6 +136,13 @@ TEST(Laws, OfHugeShapes) {
     expect_below_average<double>(1e11, 2, boost::math::gamma_q(2, 2));
     expect_below_average<double>(1e17, 1e17, 0.5);
 }
+TEST(Laws, OfGammaNumbersWithAHugeShape) {
+    constexpr double SHAPE = 1e16, DEVIATION = 1e8, SHARE = 0.6827;  // as good as normal
+    std::vector<double> r(N);
+    ASSERT_EQ(_zebdRngGamma(0, Stream(ZEB_MT19937, {7}), N, r.data(), SHAPE, 0, 1), ZEB_OK);
+    const auto within = std::ranges::count_if(r, [](double x) { return std::abs(x - SHAPE) < DEVIATION; });
+    EXPECT_NEAR(double(within) / N, SHARE, BOUND * std::sqrt(SHARE * (1 - SHARE) / N));
+}
 
 // ---- Whole numbers: probability(k) = P(X = k) for k >= first ----
 
