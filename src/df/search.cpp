@@ -188,7 +188,8 @@ DFStatus choose_search(const DFTask& task, std::int64_t site_hint, const T* data
 }
 
 template <class T> void Sites<T>::copy(std::int64_t first, std::int64_t count, T* to) const {
-    if (uniform) return space_evenly(sites[0], step, first, int(count), to);
+    // Whole vectors: who reads a few single numbers as one would have to wait for them.
+    if (uniform) return space_evenly(sites[0], step, first, (int(count) + 7) / 8 * 8, to);
     for (std::int64_t i = 0; i < count; ++i) to[i] = sites[first + i];
 }
 

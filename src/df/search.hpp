@@ -46,7 +46,7 @@ template <class T> class Sites {
         if (uniform && n > 1) step = (sites[1] - sites[0]) / T(n - 1);
     }
     T operator[](std::int64_t i) const { return uniform ? std::fma(T(i), step, sites[0]) : sites[i]; }
-    // `count` sites from number `first` on.
+    // `count` sites from number `first` on. There is room for a multiple of eight.
     void copy(std::int64_t first, std::int64_t count, T* to) const;
     // The same, the caller's own if they are listed, else written to `room`.
     const T* take(std::int64_t first, std::int64_t count, T* room) const {

@@ -7,11 +7,13 @@
 
 namespace df {
 
-// `count` of some evenly spaced numbers, from number `first` on, each rounded once. Counting in 32 bits becomes vectors
-// on every machine.
+// `count` of some evenly spaced numbers, from number `first` on, each rounded once. Counting in 32 bits, which is
+// enough for nearly all, becomes vectors on every machine.
 template <class T> void space_evenly(T start, T step, std::int64_t first, int count, T* to) {
-    const double before = double(first);
-    for (int i = 0; i < count; ++i) to[i] = std::fma(T(before + i), step, start);
+    const auto fill = [=](auto number) {
+        for (int i = 0; i < count; ++i) to[i] = std::fma(T(number + i), step, start);
+    };
+    first <= INT32_MAX - count ? fill(int(first)) : fill(first);
 }
 
 // Evenly spaced sites are computed: a number that is so close to one, in the caller's units, means it.
