@@ -19,7 +19,6 @@ struct Reference {
 template <class T> struct Construction : testing::Test {
     static constexpr double TOLERANCE = sizeof(T) == 8 ? 1e-12 : 2e-4;
 };
-using Precisions = testing::Types<double, float>;
 TYPED_TEST_SUITE(Construction, Precisions);
 
 TYPED_TEST(Construction, MatchesReferences) {
@@ -125,8 +124,7 @@ TYPED_TEST(Construction, DefaultQuadraticHasGivenMiddleAndContinuousSlope) {
 TYPED_TEST(Construction, HymanIsMonotone) {
     using T = TypeParam;
     std::vector<T> x, y;
-    for (int i = 0; i < 40; ++i)
-        x.push_back(T(i + (i * 7 % 5) * 0.1)), y.push_back(T(std::floor(i * 0.4) * (1 + i % 3 * 0)));
+    for (int i = 0; i < 40; ++i) x.push_back(T(i + (i * 7 % 5) * 0.1)), y.push_back(T(std::floor(i * 0.4)));
     const std::vector<T> c = Spline<T>{HYMAN, x, {y}, 2}.build(0, nullptr);
     for (int i = 0; i < 39; ++i) {
         for (double share = 0; share <= 1; share += 0.125) {

@@ -132,7 +132,6 @@ template <class T> void compare(Kind kind, std::int64_t bc_type, std::int64_t si
 }
 
 template <class T> struct CubicDefinitions : testing::Test {};
-using Precisions = testing::Types<double, float>;
 TYPED_TEST_SUITE(CubicDefinitions, Precisions);
 
 TYPED_TEST(CubicDefinitions, HoldForEveryKindEndAndSize) {

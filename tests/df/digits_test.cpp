@@ -8,7 +8,6 @@
 namespace {
 
 template <class T> struct Digits : testing::Test { static constexpr double UNIT = std::numeric_limits<T>::epsilon(); };
-using Precisions = testing::Types<double, float>;
 TYPED_TEST_SUITE(Digits, Precisions);
 
 // Other units change nothing but the exponents of the coefficients, as long as these can be told: sites times 2^a and
