@@ -15,8 +15,8 @@ constexpr int ORDER[] = {2, 4, 4, 4, 4, 4, 4, 3};
 
 template <class T> const T* data_or_null(const std::vector<T>& v) { return v.empty() ? nullptr : v.data(); }
 
-// Tests mostly write bc_type as a number. The sums of two conditions are 12 for the first derivative at both ends, 48 for
-// the second, 36 for the first on the left and the second on the right, and 24 for the other way round.
+// Tests mostly write bc_type as a number. The sums of two conditions are 12 for the first derivative at both ends, 48
+// for the second, 36 for the first on the left and the second on the right, and 24 for the other way round.
 template <class T> struct Spline {
     Kind kind;
     std::vector<T> x;
