@@ -121,10 +121,14 @@ TYPED_TEST(Construction, DefaultQuadraticHasGivenMiddleAndContinuousSlope) {
     }
 }
 
+// Flat, gentle and steep cells beside each other.
 TYPED_TEST(Construction, HymanIsMonotone) {
     using T = TypeParam;
     std::vector<T> x, y;
-    for (int i = 0; i < 40; ++i) x.push_back(T(i + (i * 7 % 5) * 0.1)), y.push_back(T(std::floor(i * 0.4)));
+    for (int i = 0; i < 40; ++i) {
+        x.push_back(T(i + (i * 7 % 5) * 0.1));
+        y.push_back(i == 0 ? 0 : y.back() + (i % 4 ? std::exp2(T(i * 5 % 7 - 3)) : 0));
+    }
     const std::vector<T> c = Spline<T>{HYMAN, x, {y}, 2}.build(0, nullptr);
     for (int i = 0; i < 39; ++i) {
         for (double share = 0; share <= 1; share += 0.125) {

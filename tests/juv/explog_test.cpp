@@ -160,7 +160,7 @@ TEST(ExpLog, SpecialPowers) {
 TEST(ExpLog, WholeExponentsOfMixedBases) {
     std::vector<double> a(100), b(100), r(100);
     for (double exponent : {5.0, -7.0, 12.0, 0x1p53, 0x1p53 - 1, 2.5}) {
-        for (int i = 0; i < 100; ++i) a[i] = (i % 3 - 1) * (1 + i * 1e-17 + 0x1p-45 * i), b[i] = exponent;
+        for (int i = 0; i < 100; ++i) a[i] = (i % 3 - 1) * (1 + 3e-14 * i), b[i] = exponent;
         a[7] = -SUBNORMAL;
         _juvdPow(100, a.data(), b.data(), r.data());
         _juvdPowx(100, a.data(), exponent, b.data());
