@@ -21,8 +21,9 @@ template <class T> struct Spline {
     Kind kind;
     std::vector<T> x;
     std::vector<std::vector<T>> functions;
-    std::int64_t bc_type = DF_BC_NONE, type = 0, ic_type = 0, xhint = DF_NO_HINT;
+    std::int64_t bc_type = DF_BC_NONE;
     std::vector<T> bc = {}, ic = {};
+    std::int64_t type = 0, ic_type = 0, xhint = DF_NO_HINT;
 
     std::int64_t sites() const { return std::int64_t(functions[0].size()); }
     std::int64_t size() const { return (type == 1 ? sites() : sites() - 1) * ORDER[kind]; }
