@@ -5,36 +5,22 @@
 
 #include "juv_compare.hpp"
 
-template <class T> using ToReal = void(std::int32_t, const std::complex<T>*, T*);
-template <class T> using ToComplex = void(std::int32_t, const T*, std::complex<T>*);
-
 // A function's entries and the loop, with all arguments' parts between LOW and HIGH.
 template <class A, class R>
-void compare(const std::string& name, std::vector<void (*)(std::int32_t, const A*, R*)> f, bench::Range range) {
+void compare(const std::string& name, const std::vector<bench::Unary<A, R>*>& f, bench::Range range) {
     const char* const ENTRIES[] = {"/HA", "/LA", "/EP", "/loop"};
-    for (std::size_t i = 0; i < f.size(); ++i) {
-        benchmark::RegisterBenchmark((name + ENTRIES[i]).c_str(), [=](benchmark::State& state) {
-            const std::vector<A> a = bench::arguments<A>(range, 1);
-            std::vector<R> r(bench::N);
-            for (auto _ : state) {
-                f[i](bench::N, a.data(), r.data());
-                benchmark::ClobberMemory();
-            }
-            state.SetItemsProcessed(state.iterations() * bench::N);
-        });
-    }
-}
-template <class A, class R, class F> [[gnu::noinline]] void loop(std::int32_t n, const A* a, R* r) {
-    for (int i = 0; i < n; ++i) r[i] = F()(a[i]);
+    for (std::size_t i = 0; i < f.size(); ++i) bench::add<A, R>(name + ENTRIES[i], f[i], range);
 }
 
-#define COMPARE_COMPLEX(NAME, A, R, LOW, HIGH, ...)                                                                    \
-    static const bench::Register NAME##_complex([] {                                                                   \
-        using F = decltype(__VA_ARGS__);                                                                               \
-        compare<A(double), R(double)>(                                                                                 \
-            "z" #NAME, {_juvz##NAME, _juvz##NAME##_50, _juvz##NAME##_26, loop<A(double), R(double), F>}, {LOW, HIGH}); \
-        compare<A(float), R(float)>(                                                                                   \
-            "c" #NAME, {_juvc##NAME, _juvc##NAME##_21, _juvc##NAME##_11, loop<A(float), R(float), F>}, {LOW, HIGH});   \
+#define COMPARE_COMPLEX(NAME, A, R, LOW, HIGH, ...)                                                             \
+    static const bench::Register NAME##_complex([] {                                                            \
+        using F = decltype(__VA_ARGS__);                                                                        \
+        compare<A(double), R(double)>(                                                                          \
+            "z" #NAME, {_juvz##NAME, _juvz##NAME##_50, _juvz##NAME##_26, bench::loop<A(double), F, R(double)>}, \
+            {LOW, HIGH});                                                                                       \
+        compare<A(float), R(float)>(                                                                            \
+            "c" #NAME, {_juvc##NAME, _juvc##NAME##_21, _juvc##NAME##_11, bench::loop<A(float), F, R(float)>},   \
+            {LOW, HIGH});                                                                                       \
     });
 #define REAL(T) T
 #define COMPLEX(T) std::complex<T>

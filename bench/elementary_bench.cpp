@@ -37,7 +37,7 @@ COMPARE_COMPLEX(Div, /)
 
 // Elements whose mask entry is set, packed and unpacked: one in two, at random.
 template <class T, class Pack, class Unpack> void add_packing(const char* type, Pack* pack, Unpack* unpack) {
-    constexpr int N = 1000;
+    using bench::N;
     std::vector<std::int32_t> mask(N);
     std::mt19937 random(1);
     for (auto& entry : mask) entry = random() % 2;

@@ -30,15 +30,15 @@ template <class T> std::vector<T> arguments(Range range, int seed) {
     return x;
 }
 
-template <class T> using Unary = void(std::int32_t, const T*, T*);
+template <class T, class R = T> using Unary = void(std::int32_t, const T*, R*);
 template <class T> using Binary = void(std::int32_t, const T*, const T*, T*);
 template <class T> using TwoResults = void(std::int32_t, const T*, T*, T*);
 
-// f is of one of these shapes.
-template <class T, class F> void add(const std::string& name, F* f, Range range, int n = N) {
+// f is of one of these shapes, with arguments of type T and results of type R.
+template <class T, class R = T, class F> void add(const std::string& name, F* f, Range range, int n = N) {
     benchmark::RegisterBenchmark(name.c_str(), [=](benchmark::State& state) {
         const std::vector<T> a = arguments<T>(range, 1), b = arguments<T>(range, 2);
-        std::vector<T> r(N), r2(N);
+        std::vector<R> r(N), r2(N);
         for (auto _ : state) {
             if constexpr (std::is_same_v<F, Binary<T>>)
                 f(n, a.data(), b.data(), r.data());
@@ -53,7 +53,7 @@ template <class T, class F> void add(const std::string& name, F* f, Range range,
 }
 
 // The yardstick: f in a plain loop, or one for each result.
-template <class T, class F> [[gnu::noinline]] void loop(std::int32_t n, const T* a, T* r) {
+template <class T, class F, class R = T> [[gnu::noinline]] void loop(std::int32_t n, const T* a, R* r) {
     for (int i = 0; i < n; ++i) r[i] = F()(a[i]);
 }
 template <class T, class F> [[gnu::noinline]] void loop(std::int32_t n, const T* a, const T* b, T* r) {

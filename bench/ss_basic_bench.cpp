@@ -43,22 +43,19 @@ template <int K> auto plain_powers(Sample& s) {
         const std::int64_t n = s.n, p = s.p;
         const double* const x = s.x.data();
         std::fill_n(sums, K * p, 0.0);
-        const auto add = [=](double value, std::int64_t j) {
+        const auto add = [](double value, double* sum, std::int64_t distance) {
             double power = 1;
-            for (int k = 0; k < K; ++k) sums[k * p + j] += power *= value;
+            for (int k = 0; k < K; ++k) sum[k * distance] += power *= value;
         };
         if (s.storage == ZEB_SS_BY_VARIABLE) {
             for (std::int64_t j = 0; j < p; ++j) {
                 double local[K] = {};
-                for (std::int64_t i = 0; i < n; ++i) {
-                    double power = 1;
-                    for (int k = 0; k < K; ++k) local[k] += power *= x[j * n + i];
-                }
+                for (std::int64_t i = 0; i < n; ++i) add(x[j * n + i], local, 1);
                 for (int k = 0; k < K; ++k) sums[k * p + j] = local[k];
             }
         } else {
             for (std::int64_t i = 0; i < n; ++i)
-                for (std::int64_t j = 0; j < p; ++j) add(x[i * p + j], j);
+                for (std::int64_t j = 0; j < p; ++j) add(x[i * p + j], &sums[j], p);
         }
         return 0;
     };

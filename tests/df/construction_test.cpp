@@ -19,7 +19,6 @@ struct Reference {
 template <class T> struct Construction : testing::Test {
     static constexpr double TOLERANCE = sizeof(T) == 8 ? 1e-12 : 2e-4;
 };
-using Precisions = testing::Types<double, float>;
 TYPED_TEST_SUITE(Construction, Precisions);
 
 TYPED_TEST(Construction, MatchesReferences) {
@@ -27,9 +26,8 @@ TYPED_TEST(Construction, MatchesReferences) {
     for (const Reference& reference : REFERENCES) {
         const Spline<T> spline{reference.kind,       to<T>(X),
                                {to<T>(Y), to<T>(Y)}, reference.bc_type,
-                               reference.type,       reference.type == 1 ? DF_IC_KNOTS : 0,
-                               DF_NO_HINT,           to<T>(reference.bc),
-                               to<T>(reference.ic)};
+                               to<T>(reference.bc),  to<T>(reference.ic),
+                               reference.type,       reference.type == 1 ? DF_IC_KNOTS : 0};
         for (std::int64_t yhint : {DF_VALUES_BY_FUNCTION, DF_VALUES_BY_SITE}) {
             const std::vector<T> c = spline.build(yhint, nullptr);
             for (std::size_t i = 0; i < c.size(); ++i) {
@@ -57,7 +55,7 @@ TYPED_TEST(Construction, LineStaysLine) {
         const std::vector<T> sites = uniform ? std::vector<T>{0, 6} : x;
         auto check = [&](Kind kind, Ends ends, std::vector<T> ic, std::int64_t type, std::int64_t ic_type) {
             const std::int64_t xhint = uniform ? DF_UNIFORM_PARTITION : DF_NO_HINT;
-            const Spline<T> spline{kind, sites, {y}, ends.bc_type, type, ic_type, xhint, ends.bc, ic};
+            const Spline<T> spline{kind, sites, {y}, ends.bc_type, ends.bc, ic, type, ic_type, xhint};
             const std::vector<T> c = spline.build(DF_NO_HINT, nullptr);
             for (std::size_t i = 0; i < c.size(); ++i) {
                 const int power = int(i % ORDER[kind]);
@@ -88,7 +86,7 @@ TYPED_TEST(Construction, DefaultCubicHasGivenSecondDerivatives) {
     };
     for (Case e : {Case{2, 0, 0, NAN, NAN}, Case{12, NAN, NAN, 5, 7}, Case{36, NAN, 7, 5, NAN},
                    Case{24, 5, NAN, NAN, 7}, Case{48, 5, 7, NAN, NAN}, Case{64, 5, 5, NAN, NAN}}) {
-        const Spline<T> spline{DEFAULT_CUBIC, x, {y}, e.bc_type, 0, 0, DF_NO_HINT, {5, 7}, second};
+        const Spline<T> spline{DEFAULT_CUBIC, x, {y}, e.bc_type, {5, 7}, second};
         const std::vector<T> c = spline.build(DF_NO_HINT, nullptr);
         auto expect = [&](T value, T named) {
             EXPECT_NEAR(value, named == named ? named : value, this->TOLERANCE * 100) << "bc_type " << e.bc_type;
@@ -110,8 +108,7 @@ TYPED_TEST(Construction, DefaultCubicHasGivenSecondDerivatives) {
 TYPED_TEST(Construction, DefaultQuadraticHasGivenMiddleAndContinuousSlope) {
     using T = TypeParam;
     const std::vector<T> x = {0, 1, 3, 4}, y = {1, 2, 0, 1};
-    const std::vector<T> c =
-        Spline<T>{QUADRATIC, x, {y}, DF_BC_MIDPOINT_VALUE, 0, 0, DF_NO_HINT, {2}, {}}.build(0, nullptr);
+    const std::vector<T> c = Spline<T>{QUADRATIC, x, {y}, DF_BC_MIDPOINT_VALUE, {2}}.build(0, nullptr);
     EXPECT_NEAR(c[0] + c[1] / 2 + c[2] / 4, 2, this->TOLERANCE * 10);
     for (int i = 0; i < 3; ++i) {
         const T *k = &c[3 * i], h = x[i + 1] - x[i];
@@ -122,11 +119,14 @@ TYPED_TEST(Construction, DefaultQuadraticHasGivenMiddleAndContinuousSlope) {
     }
 }
 
+// Flat, gentle and steep cells beside each other.
 TYPED_TEST(Construction, HymanIsMonotone) {
     using T = TypeParam;
     std::vector<T> x, y;
-    for (int i = 0; i < 40; ++i)
-        x.push_back(T(i + (i * 7 % 5) * 0.1)), y.push_back(T(std::floor(i * 0.4) * (1 + i % 3 * 0)));
+    for (int i = 0; i < 40; ++i) {
+        x.push_back(T(i + (i * 7 % 5) * 0.1));
+        y.push_back(i == 0 ? 0 : y.back() + (i % 4 ? std::exp2(T(i * 5 % 7 - 3)) : 0));
+    }
     const std::vector<T> c = Spline<T>{HYMAN, x, {y}, 2}.build(0, nullptr);
     for (int i = 0; i < 39; ++i) {
         for (double share = 0; share <= 1; share += 0.125) {
@@ -147,7 +147,7 @@ TYPED_TEST(Construction, MissingValues) {
             if (bc_type == DF_BC_PERIODIC && missing % 8 == 0) continue;
             std::vector<T> with_gap = y;
             with_gap[missing] = NAN;
-            Spline<T> spline{HYMAN, x, {y, with_gap}, bc_type, 0, 0, DF_NO_HINT, {0, 0}, {}};
+            Spline<T> spline{HYMAN, x, {y, with_gap}, bc_type, {0, 0}};
             const std::vector<T> hyman = spline.build(DF_VALUES_BY_SITE, nullptr);
             spline.kind = BESSEL;
             const std::vector<T> bessel = spline.build(DF_VALUES_BY_SITE, nullptr);
@@ -177,7 +177,7 @@ TYPED_TEST(Construction, ThreadsAreWorthWaking) {
                                                     {NATURAL, 100, 1000, 1}}) {
         woken = 0;
         const std::vector<std::vector<T>> y(functions, std::vector<T>(sites, 1));
-        const Spline<T> spline{kind, {0, 1}, y, 2, 0, 0, DF_UNIFORM_PARTITION, {}, {}};
+        const Spline<T> spline{kind, {0, 1}, y, 2, {}, {}, 0, 0, DF_UNIFORM_PARTITION};
         spline.build(DF_NO_HINT, &counting);
         EXPECT_EQ(woken, expected) << "kind " << kind << ", sites " << sites;
     }
@@ -195,13 +195,13 @@ TYPED_TEST(Construction, ResultsDoNotDependOnTheRoad) {
     }
     for (Kind kind : {LINEAR, NATURAL, AKIMA, BESSEL, HYMAN, HERMITE}) {
         std::vector<T> ic = kind == HERMITE ? std::vector<T>(N - 2, T(0.1)) : std::vector<T>();
-        const Spline<T> spline{kind, x, functions, 2, 0, 0, DF_NO_HINT, {}, ic};
+        const Spline<T> spline{kind, x, functions, 2, {}, ic};
         const std::vector<T> serial = spline.build(DF_VALUES_BY_FUNCTION, nullptr);
         EXPECT_EQ(serial, spline.build(DF_VALUES_BY_SITE, &THREADS)) << kind;
         EXPECT_EQ(std::ranges::count(serial, T(-99)), 0) << "not all is written, " << kind;
         for (int first : {9, 10}) {  // the last two functions, the last one
             const std::vector<std::vector<T>> some(functions.begin() + first, functions.end());
-            const std::vector<T> c = Spline<T>{kind, x, some, 2, 0, 0, DF_NO_HINT, {}, ic}.build(0, nullptr);
+            const std::vector<T> c = Spline<T>{kind, x, some, 2, {}, ic}.build(0, nullptr);
             EXPECT_TRUE(std::equal(c.begin(), c.end(), serial.begin() + first * spline.size())) << kind;
         }
     }
@@ -228,7 +228,7 @@ TYPED_TEST(Construction, OrderOfValuesChangesNoBit) {
             }
             for (const Case& k : CASES) {
                 if (sites < k.least_sites) continue;
-                Spline<T> spline{k.kind, x, y, k.bc_type, k.type, k.type ? DF_IC_KNOTS : 0, 0, {T(0.5), T(0.25)}, {}};
+                Spline<T> spline{k.kind, x, y, k.bc_type, {T(0.5), T(0.25)}, {}, k.type, k.type ? DF_IC_KNOTS : 0};
                 if (k.kind == HERMITE || k.kind == DEFAULT_CUBIC) spline.ic.assign(sites - 2, T(0.1));
                 const std::vector<T> by_function = spline.build(DF_VALUES_BY_FUNCTION, nullptr);
                 for (const ThreadServices* services : {(const ThreadServices*)nullptr, &THREADS}) {
@@ -244,7 +244,7 @@ TYPED_TEST(Construction, OrderOfValuesChangesNoBit) {
 TYPED_TEST(Construction, QuadraticKnots) {
     using T = TypeParam;
     const std::vector<T> x = {0, 1, 2, 3}, y = {1, 2, 0, 1}, bc = {1, -1};
-    Spline<T> spline{QUADRATIC, x, {y}, 12, 1, DF_IC_KNOTS, DF_NO_HINT, bc, {}};
+    Spline<T> spline{QUADRATIC, x, {y}, 12, bc, {}, 1, DF_IC_KNOTS};
     const std::vector<T> halfway = spline.build(0, nullptr);
     spline.ic = {0, T(0.5), T(1.5), T(2.5), 3};
     EXPECT_EQ(spline.build(0, nullptr), halfway);
@@ -252,15 +252,14 @@ TYPED_TEST(Construction, QuadraticKnots) {
     spline.ic_type = DF_IC_UNIFORM_KNOTS;
     EXPECT_EQ(spline.build(0, nullptr), halfway);
     // On a uniform partition the list may end with the stored right end.
-    Spline<T> uniform{
-        QUADRATIC, {0, 3}, {y}, 12, 1, DF_IC_KNOTS, DF_UNIFORM_PARTITION, bc, {0, T(0.5), T(1.5), T(2.5), 3}};
+    Spline<T> uniform{QUADRATIC,           {0, 3}, {y}, 12, bc, {0, T(0.5), T(1.5), T(2.5), 3}, 1, DF_IC_KNOTS,
+                      DF_UNIFORM_PARTITION};
     EXPECT_EQ(uniform.build(0, nullptr), halfway);
     // Two sites: two pieces that meet at the knot.
-    const std::vector<T> two =
-        Spline<T>{QUADRATIC, {0, 1}, {{0, 1}}, 12, 1, DF_IC_KNOTS, DF_NO_HINT, {0, 0}, {}}.build(0, nullptr);
+    const std::vector<T> two = Spline<T>{QUADRATIC, {0, 1}, {{0, 1}}, 12, {0, 0}, {}, 1, DF_IC_KNOTS}.build(0, nullptr);
     EXPECT_EQ(two, (std::vector<T>{0, 0, 2, 1, 0, -2}));
     // The only knot of a grid between two sites is its last one.
-    const Spline<T> grid{QUADRATIC, {0, 1}, {{0, 1}}, 12, 1, DF_IC_UNIFORM_KNOTS, 0, {0, 0}, {T(0.25), T(0.5)}};
+    const Spline<T> grid{QUADRATIC, {0, 1}, {{0, 1}}, 12, {0, 0}, {T(0.25), T(0.5)}, 1, DF_IC_UNIFORM_KNOTS};
     EXPECT_EQ(grid.build(0, nullptr), two);
 
     spline.ic_type = DF_IC_KNOTS;
@@ -276,7 +275,7 @@ TYPED_TEST(Construction, AnyStep) {
     using T = TypeParam;
     const T far = std::numeric_limits<T>::max() / 1024;
     for (std::int64_t bc_type : {1, 2, 12, 64}) {
-        Spline<T> spline{NATURAL, {0, 4 * far}, {{1, 3, 2, 5, 1}}, bc_type, 0, 0, DF_UNIFORM_PARTITION, {0, 0}, {}};
+        Spline<T> spline{NATURAL, {0, 4 * far}, {{1, 3, 2, 5, 1}}, bc_type, {0, 0}, {}, 0, 0, DF_UNIFORM_PARTITION};
         EXPECT_TRUE(std::ranges::all_of(spline.build(0, nullptr), [](T c) { return std::isfinite(c); })) << bc_type;
         spline.x = {1, 1};
         const std::vector<T> c = spline.build(0, nullptr);
@@ -290,7 +289,7 @@ TYPED_TEST(Construction, PeriodicValuesMustMeet) {
     const std::vector<T> x = {0, 1, 2, 3, 4}, good = {1, 2, 0, 1, 1}, bad = {1, 2, 0, 1, 2};
     for (Kind kind : {LINEAR, NATURAL, AKIMA, BESSEL, HYMAN, HERMITE, DEFAULT_CUBIC}) {
         const std::vector<T> ic = kind == HERMITE || kind == DEFAULT_CUBIC ? std::vector<T>(3) : std::vector<T>();
-        const Spline<T> spline{kind, x, {good, bad}, DF_BC_PERIODIC, 0, 0, DF_NO_HINT, {0}, ic};
+        const Spline<T> spline{kind, x, {good, bad}, DF_BC_PERIODIC, {0}, ic};
         const std::vector<T> c = spline.build(0, nullptr, DF_BAD_PERIODIC_VALUES);
         EXPECT_TRUE(std::ranges::all_of(c, [](T value) { return value == -99; })) << "nothing is written, " << kind;
     }

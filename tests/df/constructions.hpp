@@ -15,12 +15,15 @@ constexpr int ORDER[] = {2, 4, 4, 4, 4, 4, 4, 3};
 
 template <class T> const T* data_or_null(const std::vector<T>& v) { return v.empty() ? nullptr : v.data(); }
 
+// Tests mostly write bc_type as a number. The sums of two conditions are 12 for the first derivative at both ends, 48
+// for the second, 36 for the first on the left and the second on the right, and 24 for the other way round.
 template <class T> struct Spline {
     Kind kind;
     std::vector<T> x;
     std::vector<std::vector<T>> functions;
-    std::int64_t bc_type = DF_BC_NONE, type = 0, ic_type = 0, xhint = DF_NO_HINT;
+    std::int64_t bc_type = DF_BC_NONE;
     std::vector<T> bc = {}, ic = {};
+    std::int64_t type = 0, ic_type = 0, xhint = DF_NO_HINT;
 
     std::int64_t sites() const { return std::int64_t(functions[0].size()); }
     std::int64_t size() const { return (type == 1 ? sites() : sites() - 1) * ORDER[kind]; }

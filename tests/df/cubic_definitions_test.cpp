@@ -119,7 +119,7 @@ template <class T> void compare(Kind kind, std::int64_t bc_type, std::int64_t si
     const Definition definition{kind, bc_type, real(x), real(y), real(bc), real(ic), sizeof(T) == 8 ? 1e-10L : 1e-6L};
     const Slopes slopes = definition.solve();
 
-    Spline<T> spline{kind, x, {y}, bc_type, 0, 0, uniform ? DF_UNIFORM_PARTITION : DF_NO_HINT, bc, {}};
+    Spline<T> spline{kind, x, {y}, bc_type, bc, {}, 0, 0, uniform ? DF_UNIFORM_PARTITION : DF_NO_HINT};
     if (uniform) spline.x = {x.front(), x.back()};
     if (kind == HERMITE) spline.ic = ic;
     const std::vector<T> c = spline.build(DF_NO_HINT, nullptr);
@@ -132,7 +132,6 @@ template <class T> void compare(Kind kind, std::int64_t bc_type, std::int64_t si
 }
 
 template <class T> struct CubicDefinitions : testing::Test {};
-using Precisions = testing::Types<double, float>;
 TYPED_TEST_SUITE(CubicDefinitions, Precisions);
 
 TYPED_TEST(CubicDefinitions, HoldForEveryKindEndAndSize) {
@@ -160,7 +159,7 @@ TYPED_TEST(CubicDefinitions, NaturalThroughTwoAndThreeSites) {
     for (const Case& k : {Case{1, {0, 1, 2}, {0, 1, 4}, {0, 4, -5, 2, 1, 0, 1, 2}},
                           Case{64, {0, 1, 3}, {0, 1, 0}, {0, T(0.5), T(1.5), -1, 1, T(0.5), T(-1.5), T(0.5)}},
                           Case{64, {0, 2}, {1, 5}, {1, 0, 3, -1}}}) {
-        const std::vector<T> c = Spline<T>{NATURAL, k.x, {k.y}, k.bc_type, 0, 0, 0, {0}, {}}.build(0, nullptr);
+        const std::vector<T> c = Spline<T>{NATURAL, k.x, {k.y}, k.bc_type, {0}}.build(0, nullptr);
         EXPECT_EQ(c, k.coefficients);
     }
 }
@@ -170,7 +169,7 @@ TYPED_TEST(CubicDefinitions, NaturalThroughFourSites) {
     using T = TypeParam;
     const T gap = T(0x1p-10);
     const std::vector<T> x = {-1, 0, gap, 1}, y = {-1, 0, gap * gap * gap, 1};
-    const std::vector<T> c = Spline<T>{NATURAL, x, {y}, DF_BC_NOT_A_KNOT, 0, 0, 0, {0}, {}}.build(0, nullptr);
+    const std::vector<T> c = Spline<T>{NATURAL, x, {y}, DF_BC_NOT_A_KNOT, {0}}.build(0, nullptr);
     const T expected[] = {-1, 3, -3, 1};
     for (int k = 0; k < 4; ++k) EXPECT_NEAR(c[k], expected[k], 20 * std::numeric_limits<T>::epsilon());
 }

@@ -8,7 +8,6 @@
 namespace {
 
 template <class T> struct Digits : testing::Test { static constexpr double UNIT = std::numeric_limits<T>::epsilon(); };
-using Precisions = testing::Types<double, float>;
 TYPED_TEST_SUITE(Digits, Precisions);
 
 // Other units change nothing but the exponents of the coefficients, as long as these can be told: sites times 2^a and
@@ -47,7 +46,7 @@ TYPED_TEST(Digits, AnyUnit) {
                         for (T& value : values) value = std::ldexp(value, exponent);
                         return values;
                     };
-                    Spline<T> spline{kind, scaled(x, a), {scaled(y, b)}, bc_type, type, type ? DF_IC_KNOTS : 0};
+                    Spline<T> spline{kind, scaled(x, a), {scaled(y, b)}, bc_type, {}, {}, type, type ? DF_IC_KNOTS : 0};
                     spline.bc = {std::ldexp(T(0.5), b - left * a), std::ldexp(T(-0.25), b - right * a)};
                     if (kind == HERMITE || kind == DEFAULT_CUBIC) {
                         spline.ic = scaled(std::vector<T>(y.begin() + 1, y.end() - 1), b - inner * a);
@@ -80,8 +79,7 @@ TYPED_TEST(Digits, DefaultQuadraticOfLargeValues) {
     std::vector<T> x(n), y(n);
     for (int i = 0; i < n; ++i) x[i] = T(0.1 * i), y[i] = T(100 + std::sin(0.3 * i));
     const T middle = (y[0] + y[1]) / 2;
-    const std::vector<T> c =
-        Spline<T>{QUADRATIC, x, {y}, DF_BC_MIDPOINT_VALUE, 0, 0, DF_NO_HINT, {middle}, {}}.build(0, nullptr);
+    const std::vector<T> c = Spline<T>{QUADRATIC, x, {y}, DF_BC_MIDPOINT_VALUE, {middle}}.build(0, nullptr);
     using Real = long double;
     const double tolerance = 300 * this->UNIT;
     Real slope = (4 * (Real(middle) - y[0]) - (Real(y[1]) - y[0])) / (Real(x[1]) - x[0]);
@@ -103,8 +101,7 @@ TYPED_TEST(Digits, KnotsBesideSites) {
     for (double share : {0.001, 0.999, 0.5}) {
         for (int i = 1; i < n; ++i) knots[i] = T(x[i - 1] + share * (x[i] - x[i - 1]));
         knots[0] = x[0], knots[n] = x[n - 1];
-        const std::vector<T> c =
-            Spline<T>{QUADRATIC, x, {y}, 12, 1, DF_IC_KNOTS, DF_NO_HINT, {1, -1}, knots}.build(0, nullptr);
+        const std::vector<T> c = Spline<T>{QUADRATIC, x, {y}, 12, {1, -1}, knots, 1, DF_IC_KNOTS}.build(0, nullptr);
         for (int i = 1; i < n; ++i) {
             const T *left = &c[3 * i - 3], *right = left + 3;
             const Real t = Real(knots[i]) - x[i - 1], u = Real(knots[i]) - x[i];

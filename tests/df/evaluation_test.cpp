@@ -30,6 +30,42 @@ template <class T> struct Evaluation;
 DF_EVALUATION(double, d)
 DF_EVALUATION(float, s)
 
+// The parameters that calls mostly leave out. Callbacks come with parameters of their own.
+template <class F> struct Callback {
+    F function = nullptr;
+    void* parameters = nullptr;
+};
+template <class T> struct InterpolationOptions {
+    std::int64_t type = 0, site_hint = 0, order_count = 0;
+    const void* orders = nullptr;
+    const T* data_hint = nullptr;
+    std::int64_t result_hint = 0;
+    void* cells = nullptr;
+    Callback<DFInterpCallback> left = {}, right = {}, inside = {};
+    Callback<DFSearchCallback> search = {};
+    const ThreadServices* services = nullptr;
+};
+template <class T>
+std::int32_t interpolate(DFTask* task, std::int64_t n, const T* sites, T* r, const InterpolationOptions<T>& o = {}) {
+    return Evaluation<T>::interpolate(task, o.type, 0, n, sites, o.site_hint, o.order_count, o.orders, o.data_hint, r,
+                                      o.result_hint, o.cells, o.left.function, o.left.parameters, o.right.function,
+                                      o.right.parameters, o.inside.function, o.inside.parameters, o.search.function,
+                                      o.search.parameters, o.services);
+}
+template <class T> struct IntegrationOptions {
+    const T* data_hint = nullptr;  // of the right limits
+    std::int64_t result_hint = 0;
+    Callback<DFIntegrateCallback> left = {}, right = {}, inside = {};
+    const ThreadServices* services = nullptr;
+};
+template <class T>
+std::int32_t integrate(DFTask* task, std::int64_t n, const T* from, const T* to, T* r,
+                       const IntegrationOptions<T>& o = {}) {
+    return Evaluation<T>::integrate(task, 0, n, from, 0, to, 0, nullptr, o.data_hint, r, o.result_hint, o.left.function,
+                                    o.left.parameters, o.right.function, o.right.parameters, o.inside.function,
+                                    o.inside.parameters, nullptr, nullptr, o.services);
+}
+
 enum Class { LINEAR, QUADRATIC, CUBIC, KNOTS, QUINTIC, STEP_RIGHT, STEP_LEFT };
 constexpr int ORDER[] = {2, 3, 4, 3, 6, 0, 0}, TYPE[] = {0, 0, 0, 1, 0, DF_STEP_RIGHT, DF_STEP_LEFT};
 
@@ -128,7 +164,6 @@ template <class T> struct EvaluationTest : testing::Test {
         ASSERT_NEAR(result, double(exact), 16 * UNIT * (scale + std::abs(double(exact)))) << what << " at " << at;
     }
 };
-using Precisions = testing::Types<double, float>;
 TYPED_TEST_SUITE(EvaluationTest, Precisions);
 
 TYPED_TEST(EvaluationTest, EveryMethodFindsTheCell) {
@@ -174,9 +209,8 @@ TYPED_TEST(EvaluationTest, SortedSitesNeedNotBeSorted) {
         for (const std::vector<T>& sites : {ascending, with_nan, one_astray, model.sites(n)}) {
             std::vector<std::int64_t> cells(n);
             std::vector<T> r(2 * n);
-            ASSERT_EQ(Evaluation<T>::interpolate(model.task, DF_RETURN_CELLS, 0, n, sites.data(), DF_SORTED_SITES, 0,
-                                                 nullptr, nullptr, r.data(), 0, cells.data(), nullptr, nullptr, nullptr,
-                                                 nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+            ASSERT_EQ(interpolate<T>(model.task, n, sites.data(), r.data(),
+                                     {.type = DF_RETURN_CELLS, .site_hint = DF_SORTED_SITES, .cells = cells.data()}),
                       DF_OK);
             for (int i = 0; i < n; ++i) {
                 if (std::isnan(sites[i])) {
@@ -335,11 +369,12 @@ TYPED_TEST(EvaluationTest, ValuesAndDerivatives) {
                     const std::vector<T> sites = model.sites(n);
                     const std::int64_t orders[] = {1, 0, 1};  // value and second derivative
                     std::vector<T> r(n * 2 * 2, T(99));
-                    ASSERT_EQ(
-                        Evaluation<T>::interpolate(model.task, 0, 0, n, sites.data(), 0, 3, orders, nullptr, r.data(),
-                                                   DF_BY_SITE_DERIVATIVE_FUNCTION, nullptr, nullptr, nullptr, nullptr,
-                                                   nullptr, nullptr, nullptr, nullptr, nullptr, &THREADS),
-                        DF_OK);
+                    ASSERT_EQ(interpolate<T>(model.task, n, sites.data(), r.data(),
+                                             {.order_count = 3,
+                                              .orders = orders,
+                                              .result_hint = DF_BY_SITE_DERIVATIVE_FUNCTION,
+                                              .services = &THREADS}),
+                              DF_OK);
                     for (int i = 0; i < n; ++i) {
                         for (int f = 0; f < 2; ++f) {
                             this->expect_near(r[i * 4 + f], model.value(f, sites[i], 0), 10, "value", sites[i]);
@@ -366,10 +401,7 @@ TYPED_TEST(EvaluationTest, StepFunctionsOnAnyGrid) {
             Entries<T>::new_task(&task.task, nx, ends, DF_UNIFORM_PARTITION, 1, values.data(), 0, 0);
             Entries<T>::edit_spline(task, 0, type, 0, nullptr, 0, nullptr, nullptr, 0);
             std::vector<T> r(sites.size());
-            ASSERT_EQ(Evaluation<T>::interpolate(task, 0, 0, r.size(), sites.data(), 0, 0, nullptr, nullptr, r.data(),
-                                                 0, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                                 nullptr, nullptr, nullptr),
-                      DF_OK);
+            ASSERT_EQ(interpolate<T>(task, r.size(), sites.data(), r.data()), DF_OK);
             std::vector<T> expected = {0, T(nx - 1), T(nx - 1)};
             expected.insert(expected.end(), values.begin(), values.end() - 1);
             EXPECT_EQ(r, expected) << "type " << type << ", nx " << nx;
@@ -387,9 +419,8 @@ TYPED_TEST(EvaluationTest, Integrals) {
                 for (int n : sizes) {
                     const std::vector<T> left = model.sites(n), right = model.sites(n + 1);
                     std::vector<T> r(n * 2);
-                    ASSERT_EQ(Evaluation<T>::integrate(model.task, 0, n, left.data(), 0, right.data(), 0, nullptr,
-                                                       nullptr, r.data(), DF_BY_FUNCTION, nullptr, nullptr, nullptr,
-                                                       nullptr, nullptr, nullptr, nullptr, nullptr, &THREADS),
+                    ASSERT_EQ(integrate<T>(model.task, n, left.data(), right.data(), r.data(),
+                                           {.result_hint = DF_BY_FUNCTION, .services = &THREADS}),
                               DF_OK);
                     for (int i = 0; i < n; ++i) {
                         this->expect_near(r[n + i], model.integral(1, left[i], right[i]), 20, "integral", left[i]);
@@ -420,9 +451,8 @@ TYPED_TEST(EvaluationTest, IntegralsKeepTheirDigits) {
                 const std::vector<T> left(together, model.x[0]);
                 std::vector<T> right, r(2 * together);
                 for (int i = 0; i < together; ++i) right.push_back(model.x[ends[first + i]]);
-                ASSERT_EQ(Evaluation<T>::integrate(model.task, 0, together, left.data(), 0, right.data(), 0, nullptr,
-                                                   nullptr, r.data(), DF_BY_FUNCTION, nullptr, nullptr, nullptr,
-                                                   nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+                ASSERT_EQ(integrate<T>(model.task, together, left.data(), right.data(), r.data(),
+                                       {.result_hint = DF_BY_FUNCTION}),
                           DF_OK);
                 for (int i = 0; i < together; ++i) {
                     const long double exact = sums[ends[first + i]];
@@ -442,9 +472,8 @@ TYPED_TEST(EvaluationTest, IntegralsBesideBadCells) {
     model.c[missing * ORDER] = NAN, model.c[huge * ORDER] = T(1e30);
     const std::vector<T> left = model.sites(N), right = model.sites(N + 1);
     std::vector<T> r(N * 2);
-    ASSERT_EQ(Evaluation<T>::integrate(model.task, 0, N, left.data(), 0, right.data(), 0, nullptr, nullptr, r.data(),
-                                       DF_BY_FUNCTION, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                       nullptr, &THREADS),
+    ASSERT_EQ(integrate<T>(model.task, N, left.data(), right.data(), r.data(),
+                           {.result_hint = DF_BY_FUNCTION, .services = &THREADS}),
               DF_OK);
     for (int i = 0; i < N; ++i) {
         const auto [low, high] = std::minmax(left[i], right[i]);
@@ -467,9 +496,7 @@ TYPED_TEST(EvaluationTest, IntegralsWithoutLastPiece) {
             model.x[NX - 2] = model.x[NX - 1];
         const std::vector<T> left = model.sites(N), right = model.sites(N + 1);
         std::vector<T> r(N * 2);
-        ASSERT_EQ(Evaluation<T>::integrate(model.task, 0, N, left.data(), 0, right.data(), 0, nullptr, nullptr,
-                                           r.data(), DF_BY_FUNCTION, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                           nullptr, nullptr, nullptr, nullptr),
+        ASSERT_EQ(integrate<T>(model.task, N, left.data(), right.data(), r.data(), {.result_hint = DF_BY_FUNCTION}),
                   DF_OK);
         for (int i = 0; i < N; ++i) {
             const long double exact = model.integral(1, left[i], right[i]);
@@ -488,9 +515,7 @@ TYPED_TEST(EvaluationTest, IntegralOverNarrowCell) {
     Entries<T>::new_task(&task.task, 2, x, 0, 1, y, 0, 0);
     Entries<T>::edit_spline(task, 4, 0, 0, nullptr, 0, nullptr, const_cast<T*>(c), 0);
     T r = 0;
-    EXPECT_EQ(Evaluation<T>::integrate(task, 0, 1, &x[0], 0, &x[1], 0, nullptr, nullptr, &r, 0, nullptr, nullptr,
-                                       nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
-              DF_OK);
+    EXPECT_EQ(integrate<T>(task, 1, &x[0], &x[1], &r), DF_OK);
     const long double width = x[1];
     EXPECT_NEAR(r / (c[3] * width * width * width * width / 4), 1, 4 * this->UNIT);
 }
@@ -505,13 +530,14 @@ TYPED_TEST(EvaluationTest, Layouts) {
     struct Case {
         std::int64_t hint, f, i, k;
     };
-    for (Case c : {Case{0, N * D, D, 1}, Case{16, N * D, D, 1}, Case{32, N * D, 1, N}, Case{256, D, F * D, 1},
-                   Case{512, 1, F * D, F}}) {
+    for (Case c : {Case{DF_NO_HINT, N * D, D, 1}, Case{DF_BY_FUNCTION_SITE_DERIVATIVE, N * D, D, 1},
+                   Case{DF_BY_FUNCTION_DERIVATIVE_SITE, N * D, 1, N}, Case{DF_BY_SITE_FUNCTION_DERIVATIVE, D, F * D, 1},
+                   Case{DF_BY_SITE_DERIVATIVE_FUNCTION, 1, F * D, F}}) {
         std::vector<T> r(N * D * F);
-        ASSERT_EQ(Evaluation<T>::interpolate(model.task, 0, 0, N, ends, DF_UNIFORM_SITES, 2, orders, nullptr, r.data(),
-                                             c.hint, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                             nullptr, nullptr, nullptr),
-                  DF_OK);
+        ASSERT_EQ(
+            interpolate<T>(model.task, N, ends, r.data(),
+                           {.site_hint = DF_UNIFORM_SITES, .order_count = 2, .orders = orders, .result_hint = c.hint}),
+            DF_OK);
         for (int f = 0; f < F; ++f) {
             for (int i = 0; i < N; ++i) {
                 const T site = std::fma(T(i), (ends[1] - ends[0]) / T(N - 1), ends[0]);
@@ -530,9 +556,7 @@ TYPED_TEST(EvaluationTest, CellsReturnedServeAgain) {
     std::vector<std::int64_t> cells(600);
     std::vector<T> first(1200), second(1200);
     auto run = [&](std::int64_t type, std::vector<T>& r) {
-        return Evaluation<T>::interpolate(model.task, type, 0, 600, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0,
-                                          cells.data(), nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                          nullptr, nullptr);
+        return interpolate<T>(model.task, 600, sites.data(), r.data(), {.type = type, .cells = cells.data()});
     };
     EXPECT_EQ(run(DF_RETURN_CELLS, first), DF_OK);
     for (int i = 0; i < 600; ++i) ASSERT_EQ(cells[i], model.cell(sites[i]));
@@ -557,9 +581,10 @@ TYPED_TEST(EvaluationTest, InterpolationCallbacks) {
             return given >> bit & 1 ? DFInterpCallback(constant) : nullptr;
         };
         std::vector<T> r(600);
-        const std::int32_t status = Evaluation<T>::interpolate(
-            model.task, 0, 0, 300, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr, callback(0),
-            &constants[0], callback(1), &constants[1], callback(2), &constants[2], nullptr, nullptr, nullptr);
+        const std::int32_t status = interpolate<T>(model.task, 300, sites.data(), r.data(),
+                                                   {.left = {callback(0), &constants[0]},
+                                                    .right = {callback(1), &constants[1]},
+                                                    .inside = {callback(2), &constants[2]}});
         EXPECT_GE(status, 0);
         for (int i = 0; i < 300; ++i) {
             const int region = sites[i] < model.x.front() ? 0 : sites[i] > model.x.back() ? 1 : 2;
@@ -570,10 +595,7 @@ TYPED_TEST(EvaluationTest, InterpolationCallbacks) {
     }
     std::vector<T> r(600);
     auto failing = [](std::int64_t*, const std::int64_t*, const void*, void*, void*, void*) { return -5; };
-    EXPECT_EQ(
-        Evaluation<T>::interpolate(model.task, 0, 0, 300, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr,
-                                   failing, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
-        -5);
+    EXPECT_EQ(interpolate<T>(model.task, 300, sites.data(), r.data(), {.left = {failing}}), -5);
 }
 
 TYPED_TEST(EvaluationTest, IntegrationCallbacks) {
@@ -593,9 +615,10 @@ TYPED_TEST(EvaluationTest, IntegrationCallbacks) {
             return given >> bit & 1 ? DFIntegrateCallback(constant) : nullptr;
         };
         std::vector<T> r(400);
-        EXPECT_EQ(Evaluation<T>::integrate(model.task, 0, 200, left.data(), 0, right.data(), 0, nullptr, nullptr,
-                                           r.data(), 0, callback(0), &heights[0], callback(1), &heights[1], callback(2),
-                                           &heights[2], nullptr, nullptr, nullptr),
+        EXPECT_EQ(integrate<T>(model.task, 200, left.data(), right.data(), r.data(),
+                               {.left = {callback(0), &heights[0]},
+                                .right = {callback(1), &heights[1]},
+                                .inside = {callback(2), &heights[2]}}),
                   DF_OK);
         for (int i = 0; i < 200; ++i) {
             const T a = std::min(left[i], right[i]), b = std::max(left[i], right[i]), x0 = model.x.front(),
@@ -615,23 +638,20 @@ TYPED_TEST(EvaluationTest, IntegrationCallbacks) {
                     void*, void*) { return 3; };
     const T low[] = {model.x[0] - 2, model.x[1]}, high[] = {model.x[0] - 1, model.x[2]};
     T r[4];
-    EXPECT_EQ(Evaluation<T>::integrate(model.task, 0, 2, low, 0, high, 0, nullptr, nullptr, r, 0, three, nullptr,
-                                       nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
-              3);
+    EXPECT_EQ(integrate<T>(model.task, 2, low, high, r, {.left = {three}}), 3);
 }
 
 // The last value of a left-end step function holds right of the partition only, and with a callback nowhere.
 TYPED_TEST(EvaluationTest, LastValueOfLeftSteps) {
     using T = TypeParam;
     const std::vector<T> x = {0, 1, 2, 3}, y = {10, 20, 30, 70}, unset = {10, 20, 30, NAN}, ends = {0, 3};
-    auto integrate = [&](const std::vector<T>& values, bool uniform, T from, T to, DFIntegrateCallback below) {
+    auto integral = [&](const std::vector<T>& values, bool uniform, T from, T to, DFIntegrateCallback below) {
         Task task;
-        Entries<T>::new_task(&task.task, 4, uniform ? ends.data() : x.data(), uniform ? 4 : 0, 1, values.data(), 0, 0);
+        Entries<T>::new_task(&task.task, 4, uniform ? ends.data() : x.data(),
+                             uniform ? DF_UNIFORM_PARTITION : DF_NO_HINT, 1, values.data(), 0, 0);
         Entries<T>::edit_spline(task, 0, DF_STEP_LEFT, 0, nullptr, 0, nullptr, nullptr, 0);
         T r = -1;
-        EXPECT_EQ(Evaluation<T>::integrate(task, 0, 1, &from, 0, &to, 0, nullptr, nullptr, &r, 0, below, nullptr,
-                                           nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
-                  DF_OK);
+        EXPECT_EQ(integrate<T>(task, 1, &from, &to, &r, {.left = {below}}), DF_OK);
         return r;
     };
     auto nothing = [](const std::int64_t*, const std::int64_t*, const void*, const std::int64_t*, const void*,
@@ -640,12 +660,12 @@ TYPED_TEST(EvaluationTest, LastValueOfLeftSteps) {
         return 0;
     };
     for (bool uniform : {false, true}) {
-        EXPECT_EQ(integrate(unset, uniform, 0, 3, nullptr), 60);
-        EXPECT_EQ(integrate(y, uniform, 2, 5, nullptr), 30 + 2 * 70);
-        EXPECT_EQ(integrate(unset, uniform, 2, 5, nothing), 30 + 2 * 30);
-        EXPECT_TRUE(std::isnan(integrate(y, uniform, 1, NAN, nullptr)));
-        EXPECT_TRUE(std::isnan(integrate(y, uniform, 1, NAN, nothing)));
-        EXPECT_TRUE(std::isnan(integrate(y, uniform, NAN, 1, nothing)));
+        EXPECT_EQ(integral(unset, uniform, 0, 3, nullptr), 60);
+        EXPECT_EQ(integral(y, uniform, 2, 5, nullptr), 30 + 2 * 70);
+        EXPECT_EQ(integral(unset, uniform, 2, 5, nothing), 30 + 2 * 30);
+        EXPECT_TRUE(std::isnan(integral(y, uniform, 1, NAN, nullptr)));
+        EXPECT_TRUE(std::isnan(integral(y, uniform, 1, NAN, nothing)));
+        EXPECT_TRUE(std::isnan(integral(y, uniform, NAN, 1, nothing)));
     }
 }
 
@@ -668,9 +688,13 @@ TYPED_TEST(EvaluationTest, CellsWithCallbacks) {
     };
     std::vector<T> seen, r(14);
     auto run = [&](std::int64_t type) {
-        EXPECT_EQ(Evaluation<T>::interpolate(model.task, type, 0, 7, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0,
-                                             cells.data(), pieces, nullptr, pieces, nullptr, pieces, nullptr, search,
-                                             &seen, nullptr),
+        EXPECT_EQ(interpolate<T>(model.task, 7, sites.data(), r.data(),
+                                 {.type = type,
+                                  .cells = cells.data(),
+                                  .left = {pieces},
+                                  .right = {pieces},
+                                  .inside = {pieces},
+                                  .search = {search, &seen}}),
                   DF_OK);
         r.resize(7);
         EXPECT_EQ(r, (std::vector<T>{0, 0, 1, 3, 3, 3, 3}));
@@ -693,9 +717,7 @@ TYPED_TEST(EvaluationTest, LookupFindsSitesOnly) {
         ASSERT_EQ(Entries<T>::new_task(&task.task, nx, ends, DF_UNIFORM_PARTITION, 1, values.data(), 0, 0), DF_OK);
         ASSERT_EQ(Entries<T>::edit_spline(task, 0, DF_LOOKUP, 0, nullptr, 0, nullptr, nullptr, 0), DF_OK);
         auto look_up = [&](T site, std::vector<std::int32_t> orders, T& r) {
-            return Evaluation<T>::interpolate(task, 0, 0, 1, &site, 0, orders.size(), orders.data(), nullptr, &r, 0,
-                                              nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                              nullptr, nullptr);
+            return interpolate<T>(task, 1, &site, &r, {.order_count = std::ssize(orders), .orders = orders.data()});
         };
         T r = -1, step = 1 / T(nx - 1);
         for (int i : {0, 1, nx / 2, nx - 2, nx - 1}) {
@@ -707,8 +729,7 @@ TYPED_TEST(EvaluationTest, LookupFindsSitesOnly) {
         EXPECT_EQ(look_up(step, {1, 1}, r), DF_BAD_LOOKUP_ORDERS);
         EXPECT_EQ(look_up(step, {0, 1}, r), DF_LOOKUP_WITHOUT_VALUE);
         const std::int32_t orders[] = {1, 1};
-        EXPECT_EQ(Evaluation<T>::interpolate(task, 0, 0, 0, nullptr, 0, 2, orders, nullptr, &r, 0, nullptr, nullptr,
-                                             nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+        EXPECT_EQ(interpolate<T>(task, 0, nullptr, &r, {.order_count = 2, .orders = orders}),
                   DF_BAD_LOOKUP_ORDERS);  // also without sites
     }
 }
@@ -730,15 +751,9 @@ TYPED_TEST(EvaluationTest, UserSearch) {
     for (int i = 0; i < 1500; ++i) ASSERT_EQ(cells[i], model.cell(sites[i]));
     std::vector<T> r(3000);
     status = -7;
-    EXPECT_EQ(
-        Evaluation<T>::interpolate(model.task, 0, 0, 1500, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr,
-                                   nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, wrong, &status, nullptr),
-        -7);
+    EXPECT_EQ(interpolate<T>(model.task, 1500, sites.data(), r.data(), {.search = {wrong, &status}}), -7);
     status = 1000;  // cells far outside the partition must not lead outside the coefficients
-    EXPECT_EQ(
-        Evaluation<T>::interpolate(model.task, 0, 0, 1500, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr,
-                                   nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, wrong, &status, nullptr),
-        0);
+    EXPECT_EQ(interpolate<T>(model.task, 1500, sites.data(), r.data(), {.search = {wrong, &status}}), 0);
 }
 
 // The caller's search starts from what his cells hold.
@@ -779,10 +794,7 @@ TYPED_TEST(EvaluationTest, NoCells) {
               DF_NO_RESULT);
     for (std::int64_t type : {DF_RETURN_CELLS, DF_USE_CELLS}) {
         T r[2];
-        EXPECT_EQ(
-            Evaluation<T>::interpolate(model.task, type, 0, 1, &site, 0, 0, nullptr, nullptr, r, 0, nullptr, nullptr,
-                                       nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
-            DF_OK);
+        EXPECT_EQ(interpolate<T>(model.task, 1, &site, r, {.type = type}), DF_OK);
         this->expect_near(r[1], model.value(1, site, 0), 10, "value", site);
     }
 }
@@ -804,10 +816,7 @@ TYPED_TEST(EvaluationTest, FirstFailureIsReported) {
     };
     const std::vector<T> sites(10000, 1);
     std::vector<T> r(20000);
-    EXPECT_EQ(
-        Evaluation<T>::interpolate(model.task, 0, 0, 10000, sites.data(), 0, 0, nullptr, nullptr, r.data(), 0, nullptr,
-                                   nullptr, nullptr, nullptr, nullptr, fail, nullptr, nullptr, nullptr, &nested),
-        -7);
+    EXPECT_EQ(interpolate<T>(model.task, 10000, sites.data(), r.data(), {.inside = {fail}, .services = &nested}), -7);
 }
 
 TYPED_TEST(EvaluationTest, Statuses) {
@@ -815,31 +824,28 @@ TYPED_TEST(EvaluationTest, Statuses) {
     const Model<T> model(CUBIC, 5, false);
     const T site = 1, bad_data[] = {0, 1, 0, 0, 9};
     T r[4];
-    auto interpolate = [&](DFTask* task, const T* data_hint, std::int64_t result_hint) {
-        return Evaluation<T>::interpolate(task, 0, 0, 1, &site, 0, 0, nullptr, data_hint, r, result_hint, nullptr,
-                                          nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                          nullptr);
+    auto interpolation = [&](DFTask* task, const T* data_hint, std::int64_t result_hint) {
+        return interpolate<T>(task, 1, &site, r, {.data_hint = data_hint, .result_hint = result_hint});
     };
-    auto integrate = [&](DFTask* task, const T* data_hint, std::int64_t result_hint) {
-        return Evaluation<T>::integrate(task, 0, 1, &site, 0, &site, 0, nullptr, data_hint, r, result_hint, nullptr,
-                                        nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    auto integration = [&](DFTask* task, const T* data_hint, std::int64_t result_hint) {
+        return integrate<T>(task, 1, &site, &site, r, {.data_hint = data_hint, .result_hint = result_hint});
     };
-    EXPECT_EQ(interpolate(nullptr, nullptr, 0), DF_NULL_TASK);
-    EXPECT_EQ(interpolate(model.task, bad_data, 7), DF_BAD_PEAK);
-    EXPECT_EQ(interpolate(model.task, nullptr, 7), DF_BAD_RESULT_HINT);
-    EXPECT_EQ(integrate(model.task, bad_data, 7), DF_BAD_PEAK);
-    EXPECT_EQ(integrate(model.task, nullptr, 7), DF_BAD_INTEGRAL_HINT);
+    EXPECT_EQ(interpolation(nullptr, nullptr, 0), DF_NULL_TASK);
+    EXPECT_EQ(interpolation(model.task, bad_data, 7), DF_BAD_PEAK);
+    EXPECT_EQ(interpolation(model.task, nullptr, 7), DF_BAD_RESULT_HINT);
+    EXPECT_EQ(integration(model.task, bad_data, 7), DF_BAD_PEAK);
+    EXPECT_EQ(integration(model.task, nullptr, 7), DF_BAD_INTEGRAL_HINT);
     Task bare;
     Entries<T>::new_task(&bare.task, 5, model.x.data(), 0, 0, nullptr, 0, 0);
-    EXPECT_EQ(interpolate(bare, nullptr, 0), DF_BAD_TYPE);
+    EXPECT_EQ(interpolation(bare, nullptr, 0), DF_BAD_TYPE);
     wex_df_kernel_iEditVal(bare, DF_ORDER, 4);
     for (int functions : {0, 1}) {
         if (functions > 0) wex_df_kernel_iEditVal(bare, DF_NY, functions);
-        EXPECT_EQ(interpolate(bare, nullptr, 0), DF_BAD_COEFFICIENTS);
-        EXPECT_EQ(integrate(bare, nullptr, 0), DF_BAD_COEFFICIENTS);
+        EXPECT_EQ(interpolation(bare, nullptr, 0), DF_BAD_COEFFICIENTS);
+        EXPECT_EQ(integration(bare, nullptr, 0), DF_BAD_COEFFICIENTS);
     }
     Entries<T>::edit_spline(bare, 0, DF_STEP_LEFT, 0, nullptr, 0, nullptr, nullptr, 0);
-    EXPECT_EQ(integrate(bare, nullptr, 0), DF_BAD_Y);
+    EXPECT_EQ(integration(bare, nullptr, 0), DF_BAD_Y);
 }
 
 }  // namespace

@@ -27,6 +27,9 @@ template <class T> struct Entries;
 DF_ENTRIES(double, d)
 DF_ENTRIES(float, s)
 
+// Typed suites run for both.
+using Precisions = testing::Types<double, float>;
+
 // A task that releases itself.
 struct Task {
     DFTask* task = nullptr;

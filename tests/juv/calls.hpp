@@ -27,7 +27,7 @@ template <class T> struct Draw {
         using Bits = std::conditional_t<sizeof(T) == 8, std::uint64_t, std::uint32_t>;
         const bool negative = random() % 4 == 0;
         T x = random() % 8 == 0   ? SPECIAL[random() % std::size(SPECIAL)]
-              : random() % 4 == 0 ? std::bit_cast<T>(Bits(random() & L::max_exponent ? random() >> 1 : 0))
+              : random() % 4 == 0 ? std::bit_cast<T>(Bits(random() >> 1))
                                   : T(std::lognormal_distribution<double>(0, 3)(random));
         return negative ? -x : x;
     }
@@ -79,7 +79,8 @@ template <class... P> struct Call<void(std::int32_t, P...)> {
         std::apply([&](auto&... p) { f(count, p.at(i)...); }, parameters);
     }
 
-    // The bytes of all results, with every NaN made equal: which one comes out is not promised.
+    // The bytes of all results, with every NaN made equal: which of two comes out, and with which sign, is not
+    // promised.
     std::vector<unsigned char> results() const {
         std::vector<unsigned char> bytes;
         std::apply([&](auto&... p) { (append(bytes, p), ...); }, parameters);

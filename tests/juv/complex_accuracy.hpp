@@ -1,6 +1,6 @@
 // Measures complex functions against the MPC library:
 //
-//   check_complex<double>("zExp", {_juvzExp, _juvzExp_50, _juvzExp_26}, mpc_exp, {{{-700, 700}, {-9, 9}}});
+//   check_complex<double>("zExp", std::vector{_juvzExp, _juvzExp_50}, mpc_exp, {{{-700, 700}, {-9, 9}}});
 //
 // Each part of a result must keep the promise for its own size, or both that for the modulus.
 #pragma once
@@ -37,7 +37,7 @@ template <class T> double error_in_ulp(std::complex<T> result, mpc_srcptr exact,
 }
 
 // N arguments from each area: the library takes its time, most of all beside branch points.
-template <class T, class F, int N = 2000, class Reference>
+template <class T, int N = 2000, class F, class Reference>
 void check_complex(const std::string& name, std::vector<F*> entries, Reference reference, std::vector<Area> areas,
                    Measure measure = EACH_PART, std::vector<double> promises = {PROMISES<T>, PROMISES<T> + 3}) {
     constexpr bool ONE_ARGUMENT = std::is_same_v<F, ComplexUnary<T>>;

@@ -9,16 +9,17 @@
 
 namespace {
 
+using namespace special;
 using accuracy::check_complex;
-constexpr double INF = INFINITY, PI = std::numbers::pi, LN2 = std::numbers::ln2;
+constexpr double PI = std::numbers::pi, LN2 = std::numbers::ln2;
 
 #define Z_ENTRIES(F) \
-    { _juvz##F, _juvz##F##_50, _juvz##F##_26 }
+    std::vector { _juvz##F, _juvz##F##_50, _juvz##F##_26 }
 #define C_ENTRIES(F) \
-    { _juvc##F, _juvc##F##_21, _juvc##F##_11 }
-#define CHECK_BOTH(F, REFERENCE, ...)                                                                      \
-    check_complex<double, accuracy::ComplexUnary<double>>("z" #F, Z_ENTRIES(F), REFERENCE, {__VA_ARGS__}); \
-    check_complex<float, accuracy::ComplexUnary<float>>("c" #F, C_ENTRIES(F), REFERENCE, {__VA_ARGS__})
+    std::vector { _juvc##F, _juvc##F##_21, _juvc##F##_11 }
+#define CHECK_BOTH(F, REFERENCE, ...)                                      \
+    check_complex<double>("z" #F, Z_ENTRIES(F), REFERENCE, {__VA_ARGS__}); \
+    check_complex<float>("c" #F, C_ENTRIES(F), REFERENCE, {__VA_ARGS__})
 
 TEST(ComplexFunctions, AccuracyOfExponentialAndHyperbolicFunctions) {
     CHECK_BOTH(Exp, mpc_exp, {{-80, 80}, {-10, 10}}, {{-1e-3, 1e-3}, {-1e30, 1e30}}, {{-80, 80}, {-1e-30, 1e-30}});
@@ -26,8 +27,7 @@ TEST(ComplexFunctions, AccuracyOfExponentialAndHyperbolicFunctions) {
     CHECK_BOTH(Cosh, mpc_cosh, {{-80, 80}, {-10, 10}}, {{-1e-3, 1e-3}, {-1e30, 1e30}}, {{-2, 2}, {-1e-30, 1e-30}});
     CHECK_BOTH(Tanh, mpc_tanh, {{-40, 40}, {-10, 10}}, {{-1e-3, 1e-3}, {-1e30, 1e30}}, {{-2, 2}, {-1e-30, 1e-30}});
     // Where the error of the largest sine counts twice.
-    check_complex<double, accuracy::ComplexUnary<double>, 20000>("zTanh", Z_ENTRIES(Tanh), mpc_tanh,
-                                                                 {{{0.0618, 0.0625}, {2.353, 2.3561}}});
+    check_complex<double, 20000>("zTanh", Z_ENTRIES(Tanh), mpc_tanh, {{{0.0618, 0.0625}, {2.353, 2.3561}}});
 }
 TEST(ComplexFunctions, AccuracyOfTrigonometricFunctions) {
     CHECK_BOTH(Sin, mpc_sin, {{-10, 10}, {-80, 80}});
@@ -39,15 +39,16 @@ TEST(ComplexFunctions, AccuracyOfLogarithmsAndRoots) {
     CHECK_BOTH(Log10, mpc_log10, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}}, {{0.99, 1.01}, {-1e-3, 1e-3}});
     CHECK_BOTH(Sqrt, mpc_sqrt, {{-1e30, 1e30}, {-1e30, 1e30}}, {{-1, 1}, {-1, 1}});
     // Squares that leave the range
-    check_complex<double, accuracy::ComplexUnary<double>>(
+    check_complex<double>(
         "zSqrt", Z_ENTRIES(Sqrt), mpc_sqrt,
         {{{-8e307, 8e307}, {-8e307, 8e307}}, {{-1e-150, 1e-150}, {-1e-150, 1e-150}}, {{-2, 2}, {1e-307, 1e-280}}});
 }
 // Also close to the points +-1 and +-i and along the axes.
-#define INVERSE_AREAS                                                                                            \
-    {{-5, 5}, {-5, 5}}, {{0.99, 1.01}, {-1e-3, 1e-3}}, {{-1e-3, 1e-3}, {0.99, 1.01}}, {{1, 1}, {-1e-3, 1e-3}}, { \
-        {1, 1e30}, { 0, 1e-3 }                                                                                   \
-    }
+const std::vector<accuracy::Area> INVERSE_AREAS = {{{-5, 5}, {-5, 5}},
+                                                   {{0.99, 1.01}, {-1e-3, 1e-3}},
+                                                   {{-1e-3, 1e-3}, {0.99, 1.01}},
+                                                   {{1, 1}, {-1e-3, 1e-3}},
+                                                   {{1, 1e30}, {0, 1e-3}}};
 TEST(ComplexFunctions, AccuracyOfInverseTrigonometricFunctions) {
     CHECK_BOTH(Asin, mpc_asin, INVERSE_AREAS);
     CHECK_BOTH(Acos, mpc_acos, INVERSE_AREAS);
@@ -63,10 +64,9 @@ TEST(ComplexFunctions, AccuracyOfInverseHyperbolicFunctions) {
 TEST(ComplexFunctions, AccuracyOfInverseFunctionsOfTinyParts) {
     constexpr accuracy::Range TINY = {0x1p-1074, 0x1p-400}, ANY = {-5, 5}, NEAR_1 = {1 - 0x1p-51, 1 + 0x1p-50},
                               NEAR_MINUS_1 = {-1 - 0x1p-50, -1 + 0x1p-51};
-    using F = accuracy::ComplexUnary<double>;
-    auto check = [&](const char* name, std::vector<F*> entries, auto reference) {
-        check_complex<double, F>(name, entries, reference, {{ANY, TINY}, {TINY, ANY}, {TINY, TINY}});
-        check_complex<double, F, 100>(name, entries, reference, {{NEAR_1, TINY}, {NEAR_MINUS_1, TINY}, {TINY, NEAR_1}});
+    auto check = [&](const char* name, const auto& entries, auto reference) {
+        check_complex<double>(name, entries, reference, {{ANY, TINY}, {TINY, ANY}, {TINY, TINY}});
+        check_complex<double, 100>(name, entries, reference, {{NEAR_1, TINY}, {NEAR_MINUS_1, TINY}, {TINY, NEAR_1}});
     };
     check("zAsin", Z_ENTRIES(Asin), mpc_asin);
     check("zAcos", Z_ENTRIES(Acos), mpc_acos);
@@ -79,37 +79,26 @@ TEST(ComplexFunctions, AccuracyOfInverseFunctionsOfTinyParts) {
 // Relative to the modulus.
 TEST(ComplexFunctions, AccuracyOfPowers) {
     using accuracy::Area;
-    check_complex<double, accuracy::ComplexBinary<double>>(
-        "zPow", Z_ENTRIES(Pow), mpc_pow,
-        {{{-3, 3}, {-3, 3}, {-5, 5}, {-5, 5}}, {{-1e30, 1e30}, {-1e30, 1e30}, {-3, 3}, {-3, 3}}}, accuracy::MODULUS,
-        {3, 3, 3});
-    check_complex<float, accuracy::ComplexBinary<float>>(
-        "cPow", C_ENTRIES(Pow), mpc_pow,
-        {{{-3, 3}, {-3, 3}, {-5, 5}, {-5, 5}}, {{-1e10, 1e10}, {-1e10, 1e10}, {-1, 1}, {-1, 1}}}, accuracy::MODULUS);
+    check_complex<double>("zPow", Z_ENTRIES(Pow), mpc_pow,
+                          {{{-3, 3}, {-3, 3}, {-5, 5}, {-5, 5}}, {{-1e30, 1e30}, {-1e30, 1e30}, {-3, 3}, {-3, 3}}},
+                          accuracy::MODULUS, {3, 3, 3});
+    check_complex<float>("cPow", C_ENTRIES(Pow), mpc_pow,
+                         {{{-3, 3}, {-3, 3}, {-5, 5}, {-5, 5}}, {{-1e10, 1e10}, {-1e10, 1e10}, {-1, 1}, {-1, 1}}},
+                         accuracy::MODULUS);
 }
 
 // Special values, the same in both precisions.
 using Z = std::complex<double>;
 using C = std::complex<float>;
-struct Row {
-    std::vector<Z> arguments;
-    Z result;
-    int status = 0;
-};
 template <class F, class G>
-void check_values(const std::string& name, std::vector<F*> z, std::vector<G*> c, const std::vector<Row>& rows) {
-    std::vector<special::Row<Z>> in_double;
-    std::vector<special::Row<C>> in_single;
-    for (const Row& row : rows) {
-        in_double.push_back({row.arguments, row.result, row.status});
+void check_values(const std::string& name, std::vector<F*> z, std::vector<G*> c, const std::vector<Row<Z>>& rows) {
+    std::vector<Row<C>> in_single;
+    for (const Row<Z>& row : rows)
         in_single.push_back({{row.arguments.begin(), row.arguments.end()}, C(row.result), row.status});
-    }
-    check_special("vz" + name, z, in_double);
+    check_special("vz" + name, z, rows);
     check_special("vc" + name, c, in_single);
 }
-#define CHECK_VALUES(F, ...)                                              \
-    check_values(#F, std::vector{_juvz##F, _juvz##F##_50, _juvz##F##_26}, \
-                 std::vector{_juvc##F, _juvc##F##_21, _juvc##F##_11}, {__VA_ARGS__})
+#define CHECK_VALUES(F, ...) check_values(#F, Z_ENTRIES(F), C_ENTRIES(F), {__VA_ARGS__})
 
 TEST(ComplexFunctions, SpecialValuesOfExponentialAndHyperbolicFunctions) {
     // An overflow is reported only for arguments without zeros and infinities.
@@ -137,8 +126,7 @@ TEST(ComplexFunctions, SpecialValuesOfExponentialAndHyperbolicFunctions) {
 
 // Numbers and results of any exponent: Gaussian tails, decaying waves, and what is about to overflow.
 TEST(ComplexFunctions, AccuracyOverTheWholeRange) {
-#define CHECK_DOUBLE_COMPLEX(F, REFERENCE, ...) \
-    check_complex<double, accuracy::ComplexUnary<double>>("z" #F, Z_ENTRIES(F), REFERENCE, {__VA_ARGS__})
+#define CHECK_DOUBLE_COMPLEX(F, REFERENCE, ...) check_complex<double>("z" #F, Z_ENTRIES(F), REFERENCE, {__VA_ARGS__})
     constexpr accuracy::Range ANY = {-8e307, 8e307}, TINY = {-1e-290, 1e-290}, LARGE = {600, 720}, ANGLES = {-10, 10};
     CHECK_DOUBLE_COMPLEX(Exp, mpc_exp, {{-750, -600}, ANGLES}, {LARGE, ANGLES}, {{600, 1500}, TINY});
     CHECK_DOUBLE_COMPLEX(Sinh, mpc_sinh, {LARGE, ANGLES}, {{600, 1500}, TINY}, {TINY, TINY});
@@ -147,7 +135,7 @@ TEST(ComplexFunctions, AccuracyOverTheWholeRange) {
     CHECK_DOUBLE_COMPLEX(Ln, mpc_log, {ANY, ANY}, {TINY, TINY});
     CHECK_DOUBLE_COMPLEX(Log10, mpc_log10, {ANY, ANY}, {TINY, TINY});
 #undef CHECK_DOUBLE_COMPLEX
-    check_complex<double, accuracy::ComplexBinary<double>>(
+    check_complex<double>(
         "zPow", Z_ENTRIES(Pow), mpc_pow,
         {{ANY, ANY, {-3, 3}, {-3, 3}}, {TINY, TINY, {-1, 3}, {-1, 1}}, {{-3, 3}, {-3, 3}, {-900, 900}, {-900, 900}}},
         accuracy::MODULUS, {3, 3, 3});
@@ -219,14 +207,13 @@ TEST(ComplexFunctions, SpecialValuesOfLogarithmsAndRoots) {
                  {{{INF, NAN}}, {INF, NAN}}, {{{-INF, NAN}}, {NAN, INF}}, {{{-INF, -NAN}}, {NAN, INF}},
                  {{{5, NAN}}, {NAN, NAN}});
     // Just off the unit circle, and at the ends of the range.
-    constexpr double MAX = std::numeric_limits<double>::max(), LEAST = 0x1p-1074;
-    check_special<Z>("", std::vector{_juvzLn},
+    check_special<Z>("vzLn", std::vector{_juvzLn},
                      {{{{0.6, 0.8}}, {0x1.999999999999ap-56, std::atan2(0.8, 0.6)}, 0},
                       {{{MAX, -MAX}}, {710.12928648366389, -PI / 4}, 0},
-                      {{{LEAST, 0}}, {-744.44007192138127, 0}, 0}});
-    check_special<Z>("", std::vector{_juvzSqrt},
+                      {{{SUBNORMAL, 0}}, {-744.44007192138127, 0}, 0}});
+    check_special<Z>("vzSqrt", std::vector{_juvzSqrt},
                      {{{{-MAX, MAX}}, {6.1017574412827024e153, 1.4730945569055652e154}, 0},
-                      {{{LEAST, 0}}, {0x1p-537, 0}, 0},
+                      {{{SUBNORMAL, 0}}, {0x1p-537, 0}, 0},
                       {{{1e300, 1e-160}}, {1e150, 5e-311}, 0}});
 }
 
@@ -240,17 +227,17 @@ TEST(ComplexFunctions, RootsOfZeroRaiseNoFlag) {
 
 // Functions with kernels for each accuracy follow the mode, but for the most accurate ones in double precision.
 TEST(ComplexFunctions, FlushedSubnormals) {
-    constexpr double LEAST = 0x1p-1074;
-    constexpr float LEASTF = 0x1p-149f;
     _juvSetMode(JUV_FLUSH_DENORMALS_ON);
-    check_special<Z>("", std::vector{_juvzLn, _juvzLn_50, _juvzLn_26}, {{{{LEAST, -LEAST}}, {-INF, -0.0}, 0}});
-    check_special<Z>("", std::vector{_juvzSqrt_50}, {{{{LEAST, -LEAST}}, {0, -0.0}, 0}});
-    check_special<Z>("", std::vector{_juvzSqrt}, {{{{LEAST, 0}}, {0x1p-537, 0}, 0}});
-    check_special<Z>("", std::vector{_juvzExp_50},
-                     {{{{0, -LEAST}}, {1, -0.0}, 0}, {{{-700, 1e-10}}, {std::exp(-700), 0}, 0}});
-    check_special<Z>("", std::vector{_juvzExp}, {{{{0, LEAST}}, {1, LEAST}, 0}});
-    check_special<C>("", std::vector{_juvcExp, _juvcExp_21}, {{{{-LEASTF, LEASTF}}, {1, 0}, 0}});
-    check_special<C>("", std::vector{_juvcSin, _juvcAtanh}, {{{{-LEASTF, LEASTF}}, {-LEASTF, LEASTF}, 0}});
+    check_special<Z>("vzLn", std::vector{_juvzLn, _juvzLn_50, _juvzLn_26},
+                     {{{{SUBNORMAL, -SUBNORMAL}}, {-INF, -0.0}, 0}});
+    check_special<Z>("vzSqrt", std::vector{_juvzSqrt_50}, {{{{SUBNORMAL, -SUBNORMAL}}, {0, -0.0}, 0}});
+    check_special<Z>("vzSqrt", std::vector{_juvzSqrt}, {{{{SUBNORMAL, 0}}, {0x1p-537, 0}, 0}});
+    check_special<Z>("vzExp", std::vector{_juvzExp_50},
+                     {{{{0, -SUBNORMAL}}, {1, -0.0}, 0}, {{{-700, 1e-10}}, {std::exp(-700), 0}, 0}});
+    check_special<Z>("vzExp", std::vector{_juvzExp}, {{{{0, SUBNORMAL}}, {1, SUBNORMAL}, 0}});
+    check_special<C>("vcExp", std::vector{_juvcExp, _juvcExp_21}, {{{{-SUBNORMALF, SUBNORMALF}}, {1, 0}, 0}});
+    check_special<C>("vcSin", std::vector{_juvcSin, _juvcAtanh},
+                     {{{{-SUBNORMALF, SUBNORMALF}}, {-SUBNORMALF, SUBNORMALF}, 0}});
     _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
 }
 
@@ -275,8 +262,8 @@ TEST(ComplexFunctions, PowersWithOneExponent) {
     _juvzPow(1, a.data(), b.data(), r.data());
     _juvzPowx(50, one.data(), one.data(), one.data());
     for (int i = 0; i < 50; ++i) {
-        EXPECT_TRUE(special::same(one[i], r[i])) << i << one[i] << r[i];
-        EXPECT_TRUE(special::same(single[i], s[i])) << i << single[i] << s[i];
+        EXPECT_TRUE(same(one[i], r[i])) << i << one[i] << r[i];
+        EXPECT_TRUE(same(single[i], s[i])) << i << single[i] << s[i];
     }
 }
 
@@ -302,8 +289,8 @@ TEST(ComplexFunctions, SpecialValuesOfInverseFunctions) {
     CHECK_VALUES(Atan, {{{0, 1}}, {0, INF}}, {{{-0.0, 2}}, {-PI / 2, 0.5493061443340549}}, {{{NAN, 0}}, {NAN, 0}},
                  {{{INF, NAN}}, {PI / 2, -0.0}}, {{{NAN, INF}}, {NAN, 0}}, {{{-INF, -3}}, {-PI / 2, -0.0}});
     // Far beyond the range of squares.
-    check_special<Z>("", std::vector{_juvzAsinh}, {{{{1e300, 1e300}}, {691.81524866905363, PI / 4}, 0}});
-    check_special<Z>("", std::vector{_juvzAtanh},
+    check_special<Z>("vzAsinh", std::vector{_juvzAsinh}, {{{{1e300, 1e300}}, {691.81524866905363, PI / 4}, 0}});
+    check_special<Z>("vzAtanh", std::vector{_juvzAtanh},
                      {{{{1e300, 1e300}}, {5e-301, PI / 2}, 0}, {{{1e-300, 1e-300}}, {1e-300, 1e-300}, 0}});
 }
 
@@ -359,7 +346,7 @@ void check_agreement(const char* name, accuracy::ComplexUnary<T>* f, Formula for
     auto agree = [](T x, T y) {
         const T tolerance =
             4 * std::max(std::abs(y) * std::numeric_limits<T>::epsilon(), std::numeric_limits<T>::denorm_min());
-        return special::same(x, y) || (std::signbit(x) == std::signbit(y) && std::abs(x - y) <= tolerance);
+        return same(x, y) || (std::signbit(x) == std::signbit(y) && std::abs(x - y) <= tolerance);
     };
     int shown = 0;
     for (std::size_t i = 0; i < a.size() && shown < 5; ++i) {

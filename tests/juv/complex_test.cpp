@@ -13,9 +13,9 @@
 
 namespace {
 
+using namespace special;
 using c32 = std::complex<float>;
 using c64 = std::complex<double>;
-constexpr double INF = INFINITY;
 
 // The worst error of a part, in units in the last place, over numbers of all usual sizes whose products often cancel.
 template <class T, class Exact>
@@ -109,80 +109,64 @@ TEST(Complex, ResultsDoNotDependOnTheirPlace) {
     check_places<float>("cDiv", {_juvcDiv, _juvcDiv_11});
 }
 
-template <class T> struct Row {
-    std::complex<T> a, b, result;
-    int status;
-};
-
-// Each row among ordinary elements, in a whole pass and in the rest of the array.
-template <class T, class F> void check(const char* name, F* f, std::vector<Row<T>> rows) {
-    for (const Row<T>& row : rows) {
-        for (int place : {3, 34}) {
-            std::vector<std::complex<T>> a(36, {1, 2}), b(36, {3, 4}), r(36);
-            a[place] = row.a, b[place] = row.b;
-            _juvClearErrStatus();
-            f(36, a.data(), b.data(), r.data());
-            EXPECT_TRUE(special::same(r[place].real(), row.result.real()) &&
-                        special::same(r[place].imag(), row.result.imag()))
-                << name << " of " << row.a << " and " << row.b << " gives " << r[place] << ", not " << row.result;
-            EXPECT_EQ(_juvClearErrStatus(), row.status) << name << " of " << row.a << " and " << row.b;
-        }
-    }
-}
+using Z = std::vector<Row<c64>>;
+using C = std::vector<Row<c32>>;
 
 TEST(Complex, SpecialOperands) {
     const float F = std::numeric_limits<float>::max(), I = INFINITY, N = NAN;
     const double D = std::numeric_limits<double>::max();
-    check<float>("cAdd", _juvcAdd,
-                 {{{F, 0}, {F, 0}, {I, 0}, 3},
-                  {{I, 1}, {1, 1}, {I, 2}, 0},
-                  {{F, I}, {F, 1}, {I, I}, 0},
-                  {{F, N}, {F, 1}, {I, N}, 3}});
-    check<float>("cAdd EP", _juvcAdd_11, {{{F, 0}, {F, 0}, {I, 0}, 0}});
-    check<double>("zSub", _juvzSub, {{{D, 0}, {-D, 0}, {INF, 0}, 3}, {{INF, 0}, {INF, 0}, {NAN, 0}, 0}});
-    check<float>("cMul", _juvcMul, {{{2e38f, 2e38f}, {2, 2}, {0, I}, 3}, {{I, I}, {0, 1}, {-I, I}, 0}});
-    check<double>("zMul", _juvzMul,
-                  {{{1e300, 1e300}, {1e10, 1e10}, {0, INF}, 3},
-                   {{2, 0}, {3, 4}, {6, 8}, 0},
-                   {{INF, 0}, {1, 0}, {INF, NAN}, 0},
-                   {{INF, 0}, {0, 1}, {NAN, INF}, 0},
-                   {{0, 0}, {INF, 1}, {NAN, NAN}, 0},
-                   {{1, NAN}, {INF, 0}, {NAN, NAN}, 0},
-                   {{-0.0, 0}, {1, 1}, {-0.0, 0}, 0},
-                   {{1e-200, 2e-200}, {1e-200, 1e-200}, {-0.0, 0}, 0},
-                   {{1, 1e-300}, {1, 1e-300}, {1, 2e-300}, 0},
-                   {{4, 0x1.fffffffffffffp-1021}, {0, 32}, {-0x1.fffffffffffffp-1016, 128}, 0},
-                   {{1e-300, 3e-300},
-                    {1e-20, 5e-10},
-                    {std::bit_cast<double>(0x800114202B9D749Eu), std::bit_cast<double>(0x00005C0AB934968Fu)},
-                    0}});
-    check<float>("cDiv", _juvcDiv,
-                 {{{F, F}, {0.5, 0}, {I, I}, 3},
-                  {{1, 1}, {0x1p-149f, 0}, {I, I}, 3},
-                  {{1, 0}, {0, 0}, {I, N}, 0},
-                  {{0, 0}, {0, 0}, {N, N}, 0},
-                  {{I, N}, {1, 2}, {I, -I}, 0},
-                  {{N, I}, {0, 0}, {N, I}, 0},
-                  {{F, F}, {I, I}, {0, 0}, 0},
-                  {{I, I}, {I, I}, {N, N}, 0}});
-    check<float>("cDiv EP", _juvcDiv_11, {{{2e30f, 0}, {1e30f, 0}, {2, 0}, 0}, {{2e-30f, 0}, {0, 1e-30f}, {0, -2}, 0}});
-    check<double>("zDiv", _juvzDiv,
-                  {{{1e308, 1e308}, {1e308, 1e308}, {1, 0}, 0},
-                   {{1e-320, 3e-320}, {2e-320, 1e-320}, {1, 1}, 0},
-                   {{2, 0}, {1e300, 1e-300}, {2e-300, -0.0}, 0},
-                   {{1e300, 1e300}, {1e-300, 1e-300}, {INF, 0}, 3},
-                   {{3, 4}, {0, 2}, {2, -1.5}, 0},
-                   {{5e-324, 0}, {3, 0}, {0, 0}, 0},
-                   {{1, 1}, {-0.0, 0}, {-INF, -INF}, 0},
-                   {{2, 3}, {-INF, 1}, {-0.0, -0.0}, 0},
-                   {{D, D}, {INF, INF}, {0, 0}, 0}});
+    check_special("vcAdd", std::vector{_juvcAdd},
+                  C{{{{F, 0}, {F, 0}}, {I, 0}, 3},
+                    {{{I, 1}, {1, 1}}, {I, 2}, 0},
+                    {{{F, I}, {F, 1}}, {I, I}, 0},
+                    {{{F, N}, {F, 1}}, {I, N}, 3}});
+    check_special("vcAdd", std::vector{_juvcAdd_11}, C{{{{F, 0}, {F, 0}}, {I, 0}, 0}});
+    check_special("vzSub", std::vector{_juvzSub},
+                  Z{{{{D, 0}, {-D, 0}}, {INF, 0}, 3}, {{{INF, 0}, {INF, 0}}, {NAN, 0}, 0}});
+    check_special("vcMul", std::vector{_juvcMul},
+                  C{{{{2e38f, 2e38f}, {2, 2}}, {0, I}, 3}, {{{I, I}, {0, 1}}, {-I, I}, 0}});
+    check_special("vzMul", std::vector{_juvzMul},
+                  Z{{{{1e300, 1e300}, {1e10, 1e10}}, {0, INF}, 3},
+                    {{{2, 0}, {3, 4}}, {6, 8}, 0},
+                    {{{INF, 0}, {1, 0}}, {INF, NAN}, 0},
+                    {{{INF, 0}, {0, 1}}, {NAN, INF}, 0},
+                    {{{0, 0}, {INF, 1}}, {NAN, NAN}, 0},
+                    {{{1, NAN}, {INF, 0}}, {NAN, NAN}, 0},
+                    {{{-0.0, 0}, {1, 1}}, {-0.0, 0}, 0},
+                    {{{1e-200, 2e-200}, {1e-200, 1e-200}}, {-0.0, 0}, 0},
+                    {{{1, 1e-300}, {1, 1e-300}}, {1, 2e-300}, 0},
+                    {{{4, 0x1.fffffffffffffp-1021}, {0, 32}}, {-0x1.fffffffffffffp-1016, 128}, 0},
+                    {{{1e-300, 3e-300}, {1e-20, 5e-10}},
+                     {std::bit_cast<double>(0x800114202B9D749Eu), std::bit_cast<double>(0x00005C0AB934968Fu)},
+                     0}});
+    check_special("vcDiv", std::vector{_juvcDiv},
+                  C{{{{F, F}, {0.5, 0}}, {I, I}, 3},
+                    {{{1, 1}, {0x1p-149f, 0}}, {I, I}, 3},
+                    {{{1, 0}, {0, 0}}, {I, N}, 0},
+                    {{{0, 0}, {0, 0}}, {N, N}, 0},
+                    {{{I, N}, {1, 2}}, {I, -I}, 0},
+                    {{{N, I}, {0, 0}}, {N, I}, 0},
+                    {{{F, F}, {I, I}}, {0, 0}, 0},
+                    {{{I, I}, {I, I}}, {N, N}, 0}});
+    check_special("vcDiv", std::vector{_juvcDiv_11},
+                  C{{{{2e30f, 0}, {1e30f, 0}}, {2, 0}, 0}, {{{2e-30f, 0}, {0, 1e-30f}}, {0, -2}, 0}});
+    check_special("vzDiv", std::vector{_juvzDiv},
+                  Z{{{{1e308, 1e308}, {1e308, 1e308}}, {1, 0}, 0},
+                    {{{1e-320, 3e-320}, {2e-320, 1e-320}}, {1, 1}, 0},
+                    {{{2, 0}, {1e300, 1e-300}}, {2e-300, -0.0}, 0},
+                    {{{1e300, 1e300}, {1e-300, 1e-300}}, {INF, 0}, 3},
+                    {{{3, 4}, {0, 2}}, {2, -1.5}, 0},
+                    {{{5e-324, 0}, {3, 0}}, {0, 0}, 0},
+                    {{{1, 1}, {-0.0, 0}}, {-INF, -INF}, 0},
+                    {{{2, 3}, {-INF, 1}}, {-0.0, -0.0}, 0},
+                    {{{D, D}, {INF, INF}}, {0, 0}, 0}});
 }
 
 TEST(Complex, SubnormalsFlushAlsoInSpecialLanes) {
-    const std::uint32_t mode = _juvSetMode(JUV_FLUSH_DENORMALS_ON);
-    check<double>("zMul", _juvzMul, {{{1e-310, 1}, {1, 0}, {0, 1}, 0}, {{1e-200, 0}, {1e-115, 0}, {0, 0}, 0}});
+    _juvSetMode(JUV_FLUSH_DENORMALS_ON);
+    check_special("vzMul", std::vector{_juvzMul},
+                  Z{{{{1e-310, 1}, {1, 0}}, {0, 1}, 0}, {{{1e-200, 0}, {1e-115, 0}}, {0, 0}, 0}});
     _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
-    _juvSetMode(mode);
 }
 
 TEST(Complex, ConjugateTurnsOneBit) {

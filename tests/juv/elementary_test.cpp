@@ -1,8 +1,8 @@
 // Real elementary functions: exact results, signs and NaNs, and what a zero divisor reports.
 #include <gtest/gtest.h>
-#include <xmmintrin.h>
 
 #include <bit>
+#include <cfenv>
 #include <cstdint>
 
 #include "juv/accuracy.hpp"
@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double INF = INFINITY, MAX = std::numeric_limits<double>::max();
+using namespace special;
 
 TEST(Elementary, ArithmeticIsRight) {
     CHECK_DOUBLE(Div, mpfr_div, {{-1e3, 1e3}, {1e-300, 1e300}});
@@ -30,18 +30,17 @@ TEST(Elementary, FirstNanWins) {
 }
 
 TEST(Elementary, ZeroDivisorsAreSingular) {
-    const std::vector<special::Row<double>> quotients = {
-        {{6, 0}, INF, 2}, {{-6, 0}, -INF, 2},   {{6, -0.0}, -INF, 2},    {{0, 0}, NAN, 2},
-        {{1, INF}, 0, 0}, {{INF, INF}, NAN, 0}, {{1, 4.9e-324}, INF, 0}, {{1.5e-323, 2}, 1e-323, 0}};
+    const Rows quotients = {{{6, 0}, INF, 2},        {{-6, 0}, -INF, 2},        {{6, -0.0}, -INF, 2},
+                            {{0, 0}, NAN, 2},        {{1, INF}, 0, 0},          {{INF, INF}, NAN, 0},
+                            {{1, 4.9e-324}, INF, 0}, {{1.5e-323, 2}, 1e-323, 0}};
     check_special("vdDiv", std::vector{_juvdDiv, _juvdDiv_50, _juvdDiv_26}, quotients);
-    check_special(
-        "vdInv", std::vector{_juvdInv, _juvdInv_50, _juvdInv_26},
-        std::vector<special::Row<double>>{{{0}, INF, 2}, {{-0.0}, -INF, 2}, {{-INF}, -0.0, 0}, {{4}, 0.25, 0}});
+    check_special("vdInv", std::vector{_juvdInv, _juvdInv_50, _juvdInv_26},
+                  Rows{{{0}, INF, 2}, {{-0.0}, -INF, 2}, {{-INF}, -0.0, 0}, {{4}, 0.25, 0}});
     check_special("vsDiv", std::vector{_juvsDiv, _juvsDiv_21},
-                  std::vector<special::Row<float>>{{{1, 0}, INFINITY, 2}, {{1, 0x1p127f}, 0x1p-127f, 0}});
+                  RowsF{{{1, 0}, INFINITY, 2}, {{1, 0x1p127f}, 0x1p-127f, 0}});
     // The fastest single-precision kernels report nothing.
-    check_special("vsDiv", std::vector{_juvsDiv_11}, std::vector<special::Row<float>>{{{1, 0}, INFINITY, 0}});
-    check_special("vsInv", std::vector{_juvsInv_11}, std::vector<special::Row<float>>{{{0}, INFINITY, 0}});
+    check_special("vsDiv", std::vector{_juvsDiv_11}, RowsF{{{1, 0}, INFINITY, 0}});
+    check_special("vsInv", std::vector{_juvsInv_11}, RowsF{{{0}, INFINITY, 0}});
 }
 
 struct Rounding {
@@ -64,7 +63,7 @@ TEST(Elementary, Rounding) {
         auto check = [&](auto f, double expected, const char* name) {
             double r;
             f(1, &row.x, &r);
-            EXPECT_TRUE(special::same(r, expected)) << name << " of " << row.x << " gives " << r;
+            EXPECT_TRUE(same(r, expected)) << name << " of " << row.x << " gives " << r;
         };
         check(_juvdCeil, row.ceil, "Ceil");
         check(_juvdFloor, row.floor, "Floor");
@@ -75,7 +74,7 @@ TEST(Elementary, Rounding) {
         check(_juvdFrac, row.fraction, "Frac");
         double whole, fraction;
         _juvdModf(1, &row.x, &whole, &fraction);
-        EXPECT_TRUE(special::same(whole, row.trunc) && special::same(fraction, row.fraction)) << "Modf of " << row.x;
+        EXPECT_TRUE(same(whole, row.trunc) && same(fraction, row.fraction)) << "Modf of " << row.x;
     }
 }
 
@@ -83,9 +82,9 @@ TEST(Elementary, OnlyRintRaisesTheInexactFlag) {
     const double x = 2.5;
     double r;
     auto raises = [&](auto f) {
-        _mm_setcsr(_mm_getcsr() & ~0x3Fu);
+        std::feclearexcept(FE_ALL_EXCEPT);
         f(1, &x, &r);
-        return (_mm_getcsr() & 0x20) != 0;
+        return std::fetestexcept(FE_INEXACT) != 0;
     };
     EXPECT_TRUE(raises(_juvdRint));
     EXPECT_FALSE(raises(_juvdNearbyInt));

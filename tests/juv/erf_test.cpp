@@ -7,10 +7,8 @@
 
 namespace {
 
-constexpr double INF = INFINITY, SUBNORMAL = 0x1p-1074;
-constexpr float INFF = INFINITY, SUBNORMALF = 0x1p-149f;
-using Rows = std::vector<special::Row<double>>;
-using RowsF = std::vector<special::Row<float>>;
+using namespace special;
+
 using Entry = void(std::int32_t, const double*, double*);
 
 struct Number {

@@ -1,5 +1,5 @@
 // Exponentials, logarithms and powers: accuracy over the whole range, special values and what they report.
-#include <xmmintrin.h>
+#include <immintrin.h>
 
 #include <cerrno>
 #include <cstdint>
@@ -9,10 +9,7 @@
 
 namespace {
 
-constexpr double INF = INFINITY, MAX = std::numeric_limits<double>::max(), SUBNORMAL = 0x1p-1074;
-constexpr float INFF = INFINITY, MAXF = std::numeric_limits<float>::max(), SUBNORMALF = 0x1p-149f;
-using Rows = std::vector<special::Row<double>>;
-using RowsF = std::vector<special::Row<float>>;
+using namespace special;
 
 TEST(ExpLog, Exponentials) {
     CHECK_DOUBLE(Exp, mpfr_exp, {{-708, 709}}, {{-1, 1}});
@@ -152,7 +149,7 @@ TEST(ExpLog, SpecialPowers) {
             double r;
             _juvClearErrStatus();
             f(1, &row.arguments[0], row.arguments[1], &r);
-            EXPECT_TRUE(special::same(r, row.result)) << testing::PrintToString(row.arguments) << " gives " << r;
+            EXPECT_TRUE(same(r, row.result)) << testing::PrintToString(row.arguments) << " gives " << r;
             EXPECT_EQ(_juvGetErrStatus(), row.status) << testing::PrintToString(row.arguments);
         }
     }
@@ -163,11 +160,11 @@ TEST(ExpLog, SpecialPowers) {
 TEST(ExpLog, WholeExponentsOfMixedBases) {
     std::vector<double> a(100), b(100), r(100);
     for (double exponent : {5.0, -7.0, 12.0, 0x1p53, 0x1p53 - 1, 2.5}) {
-        for (int i = 0; i < 100; ++i) a[i] = (i % 3 - 1) * (1 + i * 1e-17 + 0x1p-45 * i), b[i] = exponent;
+        for (int i = 0; i < 100; ++i) a[i] = (i % 3 - 1) * (1 + 3e-14 * i), b[i] = exponent;
         a[7] = -SUBNORMAL;
         _juvdPow(100, a.data(), b.data(), r.data());
         _juvdPowx(100, a.data(), exponent, b.data());
-        for (int i = 0; i < 100; ++i) EXPECT_TRUE(special::same(b[i], r[i])) << a[i] << "^" << exponent;
+        for (int i = 0; i < 100; ++i) EXPECT_TRUE(same(b[i], r[i])) << a[i] << "^" << exponent;
     }
     _juvClearErrStatus();
 }
@@ -177,7 +174,7 @@ TEST(ExpLog, ASubnormalExponentLeavesNoFlag) {
     const unsigned callers = _mm_getcsr();
     const double a = 3;
     double r;
-    _mm_setcsr((callers & ~0x3Fu) | 0x6000);  // another direction of rounding, no flags
+    _mm_setcsr((callers & ~_MM_EXCEPT_MASK) | _MM_ROUND_TOWARD_ZERO);
     const unsigned before = _mm_getcsr();
     _juvdPowx(1, &a, SUBNORMAL, &r);
     const unsigned after = _mm_getcsr();

@@ -1,4 +1,4 @@
-// Polynomials and tables that the compiler computes.
+// Polynomials and tables that the compiler computes, and guesses of inverses that they improve.
 #include "juv/math/fit.hpp"
 
 #include <gtest/gtest.h>

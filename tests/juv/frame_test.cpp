@@ -1,8 +1,8 @@
 // What a thread's record does: the mode and where it comes from, the status, the callback, errno, messages and the
 // floating-point settings around a call.
 #include <gtest/gtest.h>
+#include <immintrin.h>
 #include <wex/juv.h>
-#include <xmmintrin.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -13,6 +13,7 @@
 #include <limits>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -28,6 +29,7 @@ std::uint32_t mode_from(const char* value) {
     return mode;
 }
 
+// Modes are written as numbers here: these are what compiled programs pass and get.
 TEST(Mode, ComesFromTheEnvironmentWholeOrNotAtAll) {
     constexpr std::uint32_t DEFAULT = 0x1A02;
     EXPECT_EQ(mode_from(nullptr), DEFAULT);
@@ -65,7 +67,7 @@ struct Errors : testing::Test {
     std::vector<double> a = std::vector<double>(40, 4), r = a;
     void SetUp() override {
         a[3] = a[20] = a[37] = 0;
-        _juvSetMode(0x1A02);
+        _juvSetMode(JUV_HA | JUV_ERRMODE_DEFAULT);
         _juvClearErrStatus();
     }
     void TearDown() override {
@@ -184,24 +186,24 @@ TEST_F(Errors, SettingACallbackSwitchesItsModeBit) {
 
 // Every direction of rounding and way of flushing that a caller may have, with or without traps for every flag.
 TEST(Settings, AreTheModesDuringACallAndTheCallersAfterIt) {
-    constexpr unsigned FLUSH = 0x8040, TRAPS_OFF = 0x1F80;
     const unsigned callers = _mm_getcsr();
     const double tiny = 1e-310, third = 3, whole = 4;
     for (std::uint32_t mode : {JUV_FLUSH_DENORMALS_OFF, JUV_FLUSH_DENORMALS_ON}) {
         _juvSetMode(mode);
-        for (unsigned settings : {0x0000, 0x2000, 0x4000, 0x6000}) {
-            for (unsigned flush : {0x0000u, 0x0040u, 0x8000u, FLUSH}) {
+        for (unsigned rounding : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO}) {
+            for (unsigned flush : {_MM_DENORMALS_ZERO_OFF, _MM_DENORMALS_ZERO_ON, _MM_FLUSH_ZERO_ON,
+                                   _MM_FLUSH_ZERO_ON | _MM_DENORMALS_ZERO_ON}) {
                 double kept, rounded, exact;
-                _mm_setcsr(TRAPS_OFF | settings | flush);
+                _mm_setcsr(_MM_MASK_MASK | rounding | flush);  // no traps
                 _juvdAbs(1, &tiny, &kept);
                 _juvdInv(1, &third, &rounded);
-                _mm_setcsr(settings | flush);
+                _mm_setcsr(rounding | flush);
                 _juvdSqr(1, &whole, &exact);
                 const unsigned after = _mm_getcsr();
                 _mm_setcsr(callers);
-                EXPECT_EQ(after, settings | flush);
-                EXPECT_EQ(kept, mode == JUV_FLUSH_DENORMALS_ON ? 0 : tiny) << settings << " " << flush;
-                EXPECT_EQ(rounded, 1 / third) << settings << " " << flush;
+                EXPECT_EQ(after, rounding | flush);
+                EXPECT_EQ(kept, mode == JUV_FLUSH_DENORMALS_ON ? 0 : tiny) << rounding << " " << flush;
+                EXPECT_EQ(rounded, 1 / third) << rounding << " " << flush;
                 EXPECT_EQ(exact, 16);
             }
         }
@@ -214,14 +216,14 @@ TEST(Settings, FlagsStayUnlessSettingsCameBack) {
     const double third = 3;
     double r;
     auto flags_after_division = [&](unsigned settings) {
-        _mm_setcsr(0x1F80 | settings);
+        _mm_setcsr(_MM_MASK_MASK | settings);
         _juvdInv(1, &third, &r);
         const unsigned after = _mm_getcsr();
         _mm_setcsr(callers);
-        return after & 0x3F;
+        return after & _MM_EXCEPT_MASK;
     };
-    EXPECT_EQ(flags_after_division(0), 0x20u);  // inexact
-    EXPECT_EQ(flags_after_division(0x6000), 0u);
+    EXPECT_EQ(flags_after_division(_MM_ROUND_NEAREST), _MM_EXCEPT_INEXACT);
+    EXPECT_EQ(flags_after_division(_MM_ROUND_TOWARD_ZERO), 0u);
 }
 
 // Failures raise their flags and rare arguments none, whatever the formulas do on the way.
@@ -267,7 +269,7 @@ TEST(Settings, FlagsOfUnreportedResults) {
 
 // Programs may trap a failure, and a callback may leave the call by an exception: their settings come back.
 TEST(Settings, TrapsOfPrograms) {
-    constexpr unsigned TRAPS_OFF = 0x1F80, OVERFLOW_TRAP = 0x400;
+    constexpr unsigned TRAPS_OFF = _MM_MASK_MASK, OVERFLOW_TRAP = _MM_MASK_OVERFLOW;
     const double overflows = 1000, outside = -1;
     double r;
     EXPECT_DEATH(

@@ -4,10 +4,7 @@
 
 namespace {
 
-constexpr double INF = INFINITY, SUBNORMAL = 0x1p-1074;
-constexpr float INFF = INFINITY;
-using Rows = std::vector<special::Row<double>>;
-using RowsF = std::vector<special::Row<float>>;
+using namespace special;
 
 constexpr auto ln_gamma = [](mpfr_ptr r, mpfr_srcptr x, mpfr_rnd_t rounding) {
     int sign;

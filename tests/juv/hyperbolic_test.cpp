@@ -4,10 +4,7 @@
 
 namespace {
 
-constexpr double INF = INFINITY, MAX = std::numeric_limits<double>::max(), SUBNORMAL = 0x1p-1074;
-constexpr float INFF = INFINITY, MAXF = std::numeric_limits<float>::max(), SUBNORMALF = 0x1p-149f;
-using Rows = std::vector<special::Row<double>>;
-using RowsF = std::vector<special::Row<float>>;
+using namespace special;
 
 TEST(Hyperbolic, Accuracy) {
     CHECK_DOUBLE(Sinh, mpfr_sinh, {{-710.4, 710.4}}, {{-2, 2}}, {{SUBNORMAL, 0.1}}, {{700, 710.4}});
@@ -48,7 +45,7 @@ TEST(Hyperbolic, SpecialValues) {
                        {{-1e308}, INF, 3},
                        {{-INF}, INF, 0},
                        {{NAN}, NAN, 0}});
-    check_special("", std::vector{_juvdTanh, _juvdTanh_50, _juvdTanh_26},
+    check_special("vdTanh", std::vector{_juvdTanh, _juvdTanh_50, _juvdTanh_26},
                   Rows{{{-0.0}, -0.0, 0},
                        {{-SUBNORMAL}, -SUBNORMAL, 0},
                        {{24}, 1, 0},
@@ -64,12 +61,12 @@ TEST(Hyperbolic, SpecialValues) {
     check_special("vsCosh", std::vector{_juvsCosh, _juvsCosh_21, _juvsCosh_11},
                   RowsF{{{0}, 1, 0}, {{-0x1.65a9fap6f}, INFF, 3}, {{-INFF}, INFF, 0}, {{NAN}, NAN, 0}});
     check_special(
-        "", std::vector{_juvsTanh, _juvsTanh_21, _juvsTanh_11},
+        "vsTanh", std::vector{_juvsTanh, _juvsTanh_21, _juvsTanh_11},
         RowsF{{{-0.0f}, -0.0f, 0}, {{SUBNORMALF}, SUBNORMALF, 0}, {{10}, 1, 0}, {{-INFF}, -1, 0}, {{NAN}, NAN, 0}});
 }
 
 TEST(Hyperbolic, SpecialValuesOfInverses) {
-    check_special("", std::vector{_juvdAsinh, _juvdAsinh_50, _juvdAsinh_26},
+    check_special("vdAsinh", std::vector{_juvdAsinh, _juvdAsinh_50, _juvdAsinh_26},
                   Rows{{{-0.0}, -0.0, 0},
                        {{-SUBNORMAL}, -SUBNORMAL, 0},
                        {{-MAX}, -710.475860073944, 0},
@@ -93,7 +90,7 @@ TEST(Hyperbolic, SpecialValuesOfInverses) {
                        {{-INF}, NAN, 1},
                        {{NAN}, NAN, 0}},
                   0.5);
-    check_special("", std::vector{_juvsAsinh, _juvsAsinh_21, _juvsAsinh_11},
+    check_special("vsAsinh", std::vector{_juvsAsinh, _juvsAsinh_21, _juvsAsinh_11},
                   RowsF{{{-0.0f}, -0.0f, 0}, {{MAXF}, 89.4159851f, 0}, {{-INFF}, -INFF, 0}, {{NAN}, NAN, 0}});
     check_special("vsAcosh", std::vector{_juvsAcosh, _juvsAcosh_21, _juvsAcosh_11},
                   RowsF{{{1}, 0, 0}, {{MAXF}, 89.4159851f, 0}, {{0}, NAN, 1}, {{INFF}, INFF, 0}, {{NAN}, NAN, 0}});
@@ -103,10 +100,10 @@ TEST(Hyperbolic, SpecialValuesOfInverses) {
 
 TEST(Hyperbolic, FlushedSubnormals) {
     _juvSetMode(JUV_FLUSH_DENORMALS_ON);
-    for (auto f :
-         {_juvdSinh, _juvdSinh_26, _juvdTanh, _juvdTanh_26, _juvdAsinh, _juvdAsinh_26, _juvdAtanh, _juvdAtanh_26}) {
-        check_special("", std::vector{f}, Rows{{{-SUBNORMAL}, -0.0, 0}}, 0.5);
-    }
+    check_special("odd functions",
+                  std::vector{_juvdSinh, _juvdSinh_26, _juvdTanh, _juvdTanh_26, _juvdAsinh, _juvdAsinh_26, _juvdAtanh,
+                              _juvdAtanh_26},
+                  Rows{{{-SUBNORMAL}, -0.0, 0}}, 0.5);
     _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
 }
 

@@ -7,12 +7,10 @@
 
 namespace {
 
-constexpr double INF = INFINITY, MAX = std::numeric_limits<double>::max(), SUBNORMAL = 0x1p-1074;
-constexpr float INFF = INFINITY, MAXF = std::numeric_limits<float>::max(), SUBNORMALF = 0x1p-149f;
+using namespace special;
+
 constexpr double PI = std::numbers::pi;
 constexpr float PIF = std::numbers::pi_v<float>;
-using Rows = std::vector<special::Row<double>>;
-using RowsF = std::vector<special::Row<float>>;
 
 TEST(Inverse, Accuracy) {
     CHECK_DOUBLE(Asin, mpfr_asin, {{-1, 1}}, {{0.45, 0.55}}, {{0.999, 1}});
@@ -49,7 +47,7 @@ TEST(Inverse, SpecialValues) {
                        {{-beyond}, NAN, 1},
                        {{INF}, NAN, 1},
                        {{NAN}, NAN, 0}});
-    check_special("", std::vector{_juvdAtan, _juvdAtan_50, _juvdAtan_26},
+    check_special("vdAtan", std::vector{_juvdAtan, _juvdAtan_50, _juvdAtan_26},
                   Rows{{{-0.0}, -0.0, 0},
                        {{-SUBNORMAL}, -SUBNORMAL, 0},
                        {{MAX}, PI / 2, 0},
@@ -60,7 +58,7 @@ TEST(Inverse, SpecialValues) {
                   RowsF{{{-0.0f}, -0.0f, 0}, {{1}, PIF / 2, 0}, {{-1.0000001f}, NAN, 1}, {{NAN}, NAN, 0}});
     check_special("vsAcos", std::vector{_juvsAcos, _juvsAcos_21, _juvsAcos_11},
                   RowsF{{{1}, 0, 0}, {{-1}, PIF, 0}, {{0}, PIF / 2, 0}, {{INFF}, NAN, 1}, {{NAN}, NAN, 0}});
-    check_special("", std::vector{_juvsAtan, _juvsAtan_21, _juvsAtan_11},
+    check_special("vsAtan", std::vector{_juvsAtan, _juvsAtan_21, _juvsAtan_11},
                   RowsF{{{-0.0f}, -0.0f, 0}, {{SUBNORMALF}, SUBNORMALF, 0}, {{-INFF}, -PIF / 2, 0}, {{NAN}, NAN, 0}});
 }
 
@@ -71,7 +69,7 @@ TEST(Inverse, SpecialAngles) {
         {{-0.0, INF}, -0.0, 0},  {{0, -3}, PI, 0},       {{-0.0, -INF}, -PI, 0},  {{2, -0.0}, PI / 2, 0},
         {{-INF, 0}, -PI / 2, 0}, {{INF, -3}, PI / 2, 0}, {{INF, INF}, PI / 4, 0}, {{-INF, -INF}, -3 * PI / 4, 0},
         {{-5, INF}, -0.0, 0},    {{5, -INF}, PI, 0},     {{NAN, 0}, NAN, 0},      {{INF, NAN}, NAN, 0}};
-    check_special("", std::vector{_juvdAtan2, _juvdAtan2_50, _juvdAtan2_26}, angles);
+    check_special("vdAtan2", std::vector{_juvdAtan2, _juvdAtan2_50, _juvdAtan2_26}, angles);
     RowsF single;
     for (const auto& row : angles) {
         // 3 pi / 4 is halfway between two floats, nearly.
@@ -79,9 +77,9 @@ TEST(Inverse, SpecialAngles) {
             std::abs(row.result) == 3 * PI / 4 ? std::copysign(0x1.2d97c8p1f, float(row.result)) : float(row.result);
         single.push_back({{float(row.arguments[0]), float(row.arguments[1])}, result, 0});
     }
-    check_special("", std::vector{_juvsAtan2, _juvsAtan2_21, _juvsAtan2_11}, single);
+    check_special("vsAtan2", std::vector{_juvsAtan2, _juvsAtan2_21, _juvsAtan2_11}, single);
     // Beyond the range of the vector formula.
-    check_special("", std::vector{_juvdAtan2, _juvdAtan2_50, _juvdAtan2_26},
+    check_special("vdAtan2", std::vector{_juvdAtan2, _juvdAtan2_50, _juvdAtan2_26},
                   Rows{{{0x1p1023, 0x1p1023}, PI / 4, 0},
                        {{SUBNORMAL, SUBNORMAL}, PI / 4, 0},
                        {{0x1p-1021, 1}, 0x1p-1021, 0},
@@ -91,8 +89,8 @@ TEST(Inverse, SpecialAngles) {
 TEST(Inverse, FlushedSubnormals) {
     _juvSetMode(JUV_FLUSH_DENORMALS_ON);
     check_special("vdAsin", std::vector{_juvdAsin, _juvdAsin_26}, Rows{{{-SUBNORMAL}, -0.0, 0}});
-    check_special("", std::vector{_juvdAtan, _juvdAtan_26}, Rows{{{-SUBNORMAL}, -0.0, 0}});
-    check_special("", std::vector{_juvdAtan2, _juvdAtan2_26},
+    check_special("vdAtan", std::vector{_juvdAtan, _juvdAtan_26}, Rows{{{-SUBNORMAL}, -0.0, 0}});
+    check_special("vdAtan2", std::vector{_juvdAtan2, _juvdAtan2_26},
                   Rows{{{SUBNORMAL, SUBNORMAL}, 0, 0},
                        {{SUBNORMAL, 1}, 0, 0},
                        {{1, -SUBNORMAL}, PI / 2, 0},

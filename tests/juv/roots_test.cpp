@@ -4,8 +4,7 @@
 
 namespace {
 
-constexpr double INF = INFINITY, MAX = std::numeric_limits<double>::max(), SUBNORMAL = 0x1p-1074;
-constexpr float INFF = INFINITY, MAXF = std::numeric_limits<float>::max(), SUBNORMALF = 0x1p-149f;
+using namespace special;
 
 // r = x^(p/q)
 auto power(int p, int q) {
@@ -38,8 +37,6 @@ TEST(Roots, Cube) {
 }
 
 TEST(Roots, SpecialValues) {
-    using Rows = std::vector<special::Row<double>>;
-    using RowsF = std::vector<special::Row<float>>;
     check_special("vdSqrt", std::vector{_juvdSqrt, _juvdSqrt_26},
                   Rows{{{-0.0}, -0.0, 0}, {{-1}, NAN, 1}, {{-INF}, NAN, 1}, {{INF}, INF, 0}, {{NAN}, NAN, 0}});
     check_special("vdInvSqrt", std::vector{_juvdInvSqrt, _juvdInvSqrt_26},
@@ -62,9 +59,9 @@ TEST(Roots, SpecialValues) {
     check_special("vsHypot", std::vector{_juvsHypot, _juvsHypot_21, _juvsHypot_11},
                   RowsF{{{3e20f, 4e20f}, 5e20f, 0}, {{0, 0}, 0, 0}, {{INFF, NAN}, INFF, 0}});
     check_special(
-        "", std::vector{_juvdCbrt, _juvdCbrt_50, _juvdCbrt_26},
+        "vdCbrt", std::vector{_juvdCbrt, _juvdCbrt_50, _juvdCbrt_26},
         Rows{{{-8}, -2, 0}, {{-0.0}, -0.0, 0}, {{-INF}, -INF, 0}, {{NAN}, NAN, 0}, {{-0x1p-1074}, -0x1p-358, 0}});
-    check_special("", std::vector{_juvdPow2o3, _juvdPow2o3_50, _juvdPow2o3_26},
+    check_special("vdPow2o3", std::vector{_juvdPow2o3, _juvdPow2o3_50, _juvdPow2o3_26},
                   Rows{{{-8}, 4, 0}, {{-0.0}, 0, 0}, {{-INF}, INF, 0}, {{NAN}, NAN, 0}, {{0x1p-1074}, 0x1p-716, 0}});
     check_special(
         "vdInvCbrt", std::vector{_juvdInvCbrt, _juvdInvCbrt_50, _juvdInvCbrt_26},
@@ -72,7 +69,6 @@ TEST(Roots, SpecialValues) {
 }
 
 TEST(Roots, FlushedSubnormals) {
-    using Rows = std::vector<special::Row<double>>;
     _juvSetMode(JUV_FLUSH_DENORMALS_ON);
     check_special("vdSqrt", std::vector{_juvdSqrt}, Rows{{{SUBNORMAL}, SUBNORMAL, 0}, {{-SUBNORMAL}, -SUBNORMAL, 0}});
     check_special("vdInvSqrt", std::vector{_juvdInvSqrt}, Rows{{{SUBNORMAL}, INF, 2}, {{-SUBNORMAL}, -INF, 2}});
@@ -81,9 +77,8 @@ TEST(Roots, FlushedSubnormals) {
     check_special("vdHypot", std::vector{_juvdHypot}, Rows{{{SUBNORMAL, SUBNORMAL}, 0, 0}, {{1, SUBNORMAL}, 1, 0}});
     check_special("vdPow3o2", std::vector{_juvdPow3o2}, Rows{{{0x1p-700}, 0, 0}, {{-SUBNORMAL}, 0, 0}});
     // Here the square of the result is the least normal number.
-    check_special("", std::vector{_juvdInvSqrt, _juvdInvSqrt_50}, Rows{{{0x1p1022}, 0x1p-511, 0}});
-    check_special("", std::vector{_juvsInvSqrt, _juvsInvSqrt_21},
-                  std::vector<special::Row<float>>{{{0x1p126f}, 0x1p-63f, 0}});
+    check_special("vdInvSqrt", std::vector{_juvdInvSqrt, _juvdInvSqrt_50}, Rows{{{0x1p1022}, 0x1p-511, 0}});
+    check_special("vsInvSqrt", std::vector{_juvsInvSqrt, _juvsInvSqrt_21}, RowsF{{{0x1p126f}, 0x1p-63f, 0}});
     _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
 }
 

@@ -1,17 +1,17 @@
 // Both backends of the vector layer give the same bits, on special and on random values, with and without flushing of
 // subnormals.
 #include <gtest/gtest.h>
-#include <xmmintrin.h>
+#include <immintrin.h>
 
 #include <bit>
 #include <cmath>
-#include <cstring>
 #include <random>
 #include <vector>
 
 #include "juv/math/quad.hpp"
 #include "juv/simd/portable.hpp"
 #include "juv/simd/simd.hpp"
+#include "juv/special.hpp"
 
 #ifdef __AVX512F__
 #include "juv/simd/avx512.hpp"
@@ -54,13 +54,6 @@ template <class T> std::vector<T> values() {
     return x;
 }
 
-template <class T> bool same(T x, T y) {
-    if constexpr (std::is_floating_point_v<T>) {
-        if (x != x && y != y) return true;  // which NaN survives is not promised
-    }
-    return !std::memcmp(&x, &y, sizeof x);
-}
-
 // What an operation returned, as elements.
 template <class R> auto elements(R r) {
     if constexpr (std::is_constructible_v<unsigned, R>) {
@@ -85,7 +78,7 @@ template <class X> bool same_elements(const X& x, const X& y) {
     for (std::size_t i = 0; i < x.size(); ++i) {
         if constexpr (requires { x[i].size(); }) {
             if (!same_elements(x[i], y[i])) return false;
-        } else if (!same(x[i], y[i])) {
+        } else if (!special::same(x[i], y[i])) {
             return false;
         }
     }
@@ -224,7 +217,7 @@ TEST(VectorTables, HaveAnyLength) {
     check_lookups<portable::vd, portable::vf>();
 }
 
-INSTANTIATE_TEST_SUITE_P(Subnormals, Simd, testing::Values(0, 0x8040),
+INSTANTIATE_TEST_SUITE_P(Subnormals, Simd, testing::Values(0, _MM_FLUSH_ZERO_ON | _MM_DENORMALS_ZERO_ON),
                          [](auto& info) { return info.param ? "Flushed" : "Kept"; });
 
 }  // namespace

@@ -1,7 +1,7 @@
 // Special values: what a function returns for one element and what it reports. A row is an argument (or two), the
 // result and the status, for one or more entries:
 //
-//   check_special<double>("vdLn", {_juvdLn, _juvdLn_50}, {{{0}, -INFINITY, 2}, {{-1}, NAN, 1}, {{1}, 0.0, 0}});
+//   check_special("vdLn", std::vector{_juvdLn, _juvdLn_50}, Rows{{{0}, -INF, 2}, {{-1}, NAN, 1}, {{1}, 0, 0}});
 //
 // Each row is tried in a whole pass and in the rest of an array, among elements `ordinary`. Results must have the same
 // bits, but any NaN does for a NaN, as long as both places have the same. A failure must raise its floating-point flag.
@@ -15,6 +15,7 @@
 #include <concepts>
 #include <cstdint>
 #include <cstring>
+#include <limits>
 #include <string>
 #include <vector>
 
@@ -23,8 +24,14 @@ namespace special {
 template <class T> struct Row {
     std::vector<T> arguments;
     T result;
-    std::int32_t status;
+    std::int32_t status = 0;
 };
+using Rows = std::vector<Row<double>>;
+using RowsF = std::vector<Row<float>>;
+
+// The ends of both types, for rows and ranges.
+constexpr double INF = INFINITY, MAX = std::numeric_limits<double>::max(), SUBNORMAL = 0x1p-1074;
+constexpr float INFF = INFINITY, MAXF = std::numeric_limits<float>::max(), SUBNORMALF = 0x1p-149f;
 
 struct Report {
     std::int32_t status, index;

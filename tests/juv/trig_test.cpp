@@ -8,9 +8,7 @@
 
 namespace {
 
-constexpr double INF = INFINITY, MAX = std::numeric_limits<double>::max(), SUBNORMAL = 0x1p-1074;
-constexpr float MAXF = std::numeric_limits<float>::max();
-using Rows = std::vector<special::Row<double>>;
+using namespace special;
 
 // The two results of SinCos as functions of their own.
 #define HALVES(F, T, ENDING)                                         \
@@ -30,14 +28,8 @@ HALVES(s, float, _21)
 HALVES(s, float, _11)
 #undef HALVES
 
-#define DOUBLE_RANGES                                  \
-    {{-0.8, 0.8}}, {{-10, 10}}, {{-0x1p24, 0x1p24}}, { \
-        { -MAX, MAX }                                  \
-    }
-#define SINGLE_RANGES                                  \
-    {{-0.8, 0.8}}, {{-10, 10}}, {{-0x1p13, 0x1p13}}, { \
-        { -MAXF, MAXF }                                \
-    }
+const std::vector<accuracy::Ranges> DOUBLE_RANGES = {{{-0.8, 0.8}}, {{-10, 10}}, {{-0x1p24, 0x1p24}}, {{-MAX, MAX}}};
+const std::vector<accuracy::Ranges> SINGLE_RANGES = {{{-0.8, 0.8}}, {{-10, 10}}, {{-0x1p13, 0x1p13}}, {{-MAXF, MAXF}}};
 
 TEST(Trig, Accuracy) {
     CHECK_DOUBLE(Sin, mpfr_sin, DOUBLE_RANGES);

@@ -7,17 +7,10 @@
 namespace {
 
 TEST(Memory, RunsOutAnywhere) {
-    Words seeds(3 + 32 * 50, 9);
-    seeds[0] = 50, seeds[1] = 1, seeds[2] = 4;
-    const Words large_seeds = [&] {
-        Words words(3 + 32 * 320, 9);
-        words[0] = 320, words[1] = 1, words[2] = 4;
-        return words;
-    }();
     auto create = [](BrngId id, const Words& words) {
         return [=](StreamState** s) { return __zebNewStreamEx(s, id, std::int32_t(words.size()), words.data()); };
     };
-    const Stream sobol(ZEB_SOBOL, seeds), twister(ZEB_MT19937), fast_twister(ZEB_SFMT19937);
+    const Stream sobol(ZEB_SOBOL, with_directions(50)), twister(ZEB_MT19937), fast_twister(ZEB_SFMT19937);
     std::vector<char> form(__zebGetStreamSize(sobol));
     __zebSaveStreamM(sobol, form.data());
     auto skip = [](const Stream& stream) {
@@ -35,8 +28,8 @@ TEST(Memory, RunsOutAnywhere) {
     };
     const std::function<std::int32_t(StreamState**)> operations[] = {
         create(ZEB_MCG31M1, {}),
-        create(ZEB_SOBOL, seeds),
-        create(ZEB_NIEDERR, large_seeds),
+        create(ZEB_SOBOL, with_directions(50)),
+        create(ZEB_NIEDERR, with_directions(320)),
         [&](StreamState** s) { return __zebCopyStream(s, sobol); },
         [&](StreamState** s) { return __zebLoadStreamM(s, form.data()); },
         [&](StreamState** s) { return __zebLoadStreamF(s, "/dev/null", -1) == ZEB_NO_MEMORY ? ZEB_NO_MEMORY : ZEB_OK; },
@@ -46,16 +39,14 @@ TEST(Memory, RunsOutAnywhere) {
     };
     const std::int64_t before = blocks;
     for (const auto& operation : operations) {
-        std::int32_t status = ZEB_NO_MEMORY;
-        for (int allowed = 0; status; ++allowed) {
+        const std::int32_t last = until_memory_lasts(ZEB_NO_MEMORY, [&] {
             StreamState* stream = nullptr;
-            allocations_left = allowed;
-            status = operation(&stream);
-            allocations_left = INT64_MAX;
-            ASSERT_TRUE(status == ZEB_OK || status == ZEB_NO_MEMORY) << status;
+            const std::int32_t status = operation(&stream);
             if (stream) __zebDeleteStream(&stream);
-            ASSERT_EQ(blocks, before) << allowed;
-        }
+            EXPECT_EQ(blocks, before);
+            return status;
+        });
+        EXPECT_EQ(last, ZEB_OK) << &operation - operations;
     }
 }
 

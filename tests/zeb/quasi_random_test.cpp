@@ -3,7 +3,6 @@
 #include <bit>
 #include <cstdint>
 #include <limits>
-#include <numeric>
 #include <span>
 #include <utility>
 
@@ -52,8 +51,7 @@ std::uint32_t coordinate(const std::uint32_t* v, std::uint32_t t) {
 // The caller's direction numbers, in the state or in chunks.
 TEST(QuasiRandom, GivenDirections) {
     for (auto [id, d] : {std::pair{SOBOL, 5u}, {SOBOL, 64u}, {NIEDERREITER, 5u}, {NIEDERREITER, 319u}}) {
-        Words seeds = {d, 1, 4};
-        for (std::uint32_t i = 0; i < 32 * d; ++i) seeds.push_back((i + 1) * 2654435761u);
+        Words seeds = with_directions(d);
         Stream stream(id, seeds);
         const int count = 1500;
         const Words words = Stream(stream).words(count * int(d) + 3);
@@ -130,9 +128,7 @@ TEST(QuasiRandom, ImpossibleDescriptions) {
 // A stream in the middle of a point, or that hands out one coordinate, with or without chunks, begins anew. After a
 // refusal it has nothing to hand out.
 TEST(QuasiRandom, SeededAgain) {
-    Words in_chunks(3 + 32 * 50, 77);
-    in_chunks[0] = 50, in_chunks[1] = 1, in_chunks[2] = 4;
-    const Words refused = {3, 1, 1, 3, 0};
+    const Words in_chunks = with_directions(50), refused = {3, 1, 1, 3, 0};
     for (const Words& before : {in_chunks, Words{40}})
         for (bool one_coordinate : {false, true}) {
             Stream stream(SOBOL, before);
@@ -211,10 +207,7 @@ TEST(QuasiRandom, CoordinatesOfTheLastPoint) {
 
 // Streams whose data are in chunks share the directions with their copies, and keep a point of their own.
 TEST(QuasiRandom, CopiesShareDirections) {
-    Words seeds(3 + 32 * 50);
-    std::iota(seeds.begin(), seeds.end(), 77);
-    seeds[0] = 50, seeds[1] = 1, seeds[2] = 4;
-    Stream stream(SOBOL, seeds), copy = stream;
+    Stream stream(SOBOL, with_directions(50)), copy = stream;
     EXPECT_EQ(__zebSearchChunk(stream, 9), __zebSearchChunk(copy, 9));
     EXPECT_NE(__zebSearchChunk(stream, 13), __zebSearchChunk(copy, 13));
     const Words words = copy.words(120);

@@ -58,12 +58,7 @@ const std::pair<BrngId, Words> STREAMS[] = {
     {ZEB_SFMT19937, {1}},
     {ZEB_ARS5, {}},
     {ZEB_PHILOX4X32X10, {}},
-    {ZEB_SOBOL,
-     [] {
-         Words words(3 + 32 * 50, 12345);
-         words[0] = 50, words[1] = 1, words[2] = 4;
-         return words;
-     }()},
+    {ZEB_SOBOL, with_directions(50)},
 };
 
 TEST(SavedForm, GoesOnInMemoryAndInFiles) {
@@ -130,9 +125,7 @@ TEST(SavedForm, OldSetUpsAreDropped) {
 // The points of two streams from the same form, whose data claim to be shared.
 TEST(SavedForm, ForgedKeysShareNothingThatChanges) {
     for (auto [id, d] : {std::pair{ZEB_NIEDERR, 319u}, {ZEB_SOBOL, 41u}}) {
-        Words seeds(3 + 32 * d, 12345);
-        seeds[0] = d, seeds[1] = 1, seeds[2] = 4;
-        const Stream stream(id, seeds);
+        const Stream stream(id, with_directions(d));
         Form form = save(stream);
         std::size_t at = form.size();
         for (const StreamChunk* chunk = stream.state->Chunks; chunk; chunk = chunk->Next) at -= 24 + chunk->Size;
@@ -214,9 +207,7 @@ TEST(SavedForm, StatesThatAreRefused) {
 
 // However a file is cut or damaged, there is a stream that works or none.
 TEST(SavedForm, DamagedFiles) {
-    Words seeds(3 + 32 * 41, 12345);
-    seeds[0] = 41, seeds[1] = 1, seeds[2] = 4;
-    const Form good = save(Stream(ZEB_SOBOL, seeds));
+    const Form good = save(Stream(ZEB_SOBOL, with_directions(41)));
     const TemporaryFile file;
     for (std::size_t size : {0ul, 19ul, 20ul, 1000ul, 11716ul, 11720ul, 11730ul, 11740ul, 12000ul, good.size() - 1}) {
         file.write(Form(good.begin(), good.begin() + std::ptrdiff_t(size)));

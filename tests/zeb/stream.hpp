@@ -9,6 +9,13 @@
 
 using Words = std::vector<std::uint32_t>;
 
+// Seeds of a quasi-random stream with d coordinates whose direction numbers are the caller's, any numbers here.
+inline Words with_directions(std::uint32_t d) {
+    Words seeds = {d, 1, 4};
+    for (std::uint32_t i = 1; i <= 32 * d; ++i) seeds.push_back(i * 2654435761u);
+    return seeds;
+}
+
 struct Stream {
     StreamState* state = nullptr;
 

@@ -155,8 +155,7 @@ TEST(Chunks, ShareDataAfterForks) {
             for (GlobRODataTableEntry* entry; !stop.stop_requested();) __zebFindGlobRODataTableEntry(&entry, key);
         });
     }
-    Words seeds(3 + 32, 9);
-    seeds[0] = seeds[1] = 1, seeds[2] = 4;
+    const Words seeds = with_directions(1);
     for (int i = 0; i < 100; ++i) {
         const pid_t child = fork();
         if (child == 0) {

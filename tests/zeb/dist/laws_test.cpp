@@ -14,7 +14,7 @@ namespace {
 
 constexpr int N = 1 << 20;
 
-// The statistic's distance from its mean in standard deviations. Cells expect the same count, or what `expected` says.
+// The chi-square statistic's distance from its mean, in standard deviations.
 double excess(const std::vector<double>& counts, const std::vector<double>& expected) {
     double sum = 0;
     for (std::size_t i = 0; i < counts.size(); ++i)

@@ -20,12 +20,13 @@ std::int32_t vectors(int method, StreamState* s, int n, float* r, int d, int sto
     return _zebsRngGaussianMV(method, s, n, r, d, storage, a, t);
 }
 
+// The logarithm of 0 counts as that of the least positive number.
+template <class T> const T LN_OF_0 = std::log(std::numeric_limits<T>::denorm_min());
+
 template <class T> struct Sequences : testing::Test {
     // Half of a double's digits, or a float's within a few units.
     static constexpr double NEAR = std::is_same_v<T, double> ? 1e-7 : 4e-6;
-    static double ln(double u) {
-        return u > 0 ? std::log(u) : std::is_same_v<T, double> ? -744.4400719213812 : -103.27893f;
-    }
+    static double ln(double u) { return u > 0 ? std::log(u) : LN_OF_0<T>; }
 
     template <class Draw, class Model> static void expect(const char* name, const Draw& draw, const Model& model) {
         expect_sequence<T, T>(name, draw, model, NEAR);
@@ -59,7 +60,7 @@ TYPED_TEST(Sequences, OfExponentials) {
         });
 }
 
-// A radius of 0 counts as one whose logarithm is the end of the normal numbers.
+// END stands for what would be infinite: the logarithm of 0, and the normal numbers of 0 and 1.
 TYPED_TEST(Sequences, OfNormalNumbers) {
     constexpr bool DOUBLE = std::is_same_v<TypeParam, double>;
     constexpr double END = DOUBLE ? 5.8635847487551676 : 3.8325068950653076, TURN = 2 * std::numbers::pi;
@@ -210,11 +211,13 @@ TYPED_TEST(Sequences, OfBetaNumbers) {
     }
 }
 
-// In floats, shapes above 1 leave results the rounding of each step, to the last bit.
-float of(auto function, float x) {
+// A function of vector mathematics for one number.
+float apply(auto function, float x) {
     function(1, &x, &x);
-    return std::max(x, -103.27893f);
+    return std::max(x, LN_OF_0<float>);
 }
+
+// For shapes above 1, results in floats are known to the last bit: the models round each step as the library does.
 TEST(FloatSequences, OfGammaNumbers) {
     for (float alpha : {1.2f, 2000.f, 9999.f}) {
         const float d = alpha - 1 / 3.f, c = 1 / float(std::sqrt(9. * alpha - 3));
@@ -224,7 +227,7 @@ TEST(FloatSequences, OfGammaNumbers) {
             [&](auto next) {
                 for (;;) {
                     if (waiting.empty()) {
-                        const float radius = std::sqrt(-2 * of(_juvsLn_21, float(next()))), first = float(next());
+                        const float radius = std::sqrt(-2 * apply(_juvsLn_21, float(next()))), first = float(next());
                         float angle = float(next()) * 2 * std::numbers::pi_v<float>, sine, cosine;
                         _juvsSinCos_21(1, &angle, &sine, &cosine);
                         waiting = {{radius * cosine, float(next())}, {radius * sine, first}};
@@ -247,10 +250,10 @@ TEST(FloatSequences, OfBetaNumbers) {
             "Beta above 1", [=, p = p, q = q](auto s, int n, auto* r) { return _zebsRngBeta(0, s, n, r, p, q, 0, 1); },
             [=, p = p, q = q](auto next) {
                 for (;;) {
-                    const float u = float(next()), ln_u = of(_juvsLn_21, u), ln_w = of(_juvsLn_21, float(next()));
-                    const float v = b * (ln_u - of(_juvsLn_21, 1 - u)), e = of(_juvsExp_21, v),
+                    const float u = float(next()), ln_u = apply(_juvsLn_21, u), ln_w = apply(_juvsLn_21, float(next()));
+                    const float v = b * (ln_u - apply(_juvsLn_21, 1 - u)), e = apply(_juvsExp_21, v),
                                 below = std::fma(e, p, q);
-                    const float of_sum = sum * of(_juvsLn_21, below) + (2 * ln_u + ln_w);
+                    const float of_sum = sum * apply(_juvsLn_21, below) + (2 * ln_u + ln_w);
                     if (slope * v - of_sum + height >= 0) return p * e / below;
                 }
             });
@@ -299,9 +302,8 @@ TEST(WholeSequences, OfTrials) {
             [=](auto next) {
                 const double inverse = 1 / (p < 1e-9 ? std::log1p(-p) : std::log(1 - p));
                 const float factor = float(std::max<double>(inverse, std::numeric_limits<float>::lowest()));
-                float ln = float(next());
-                _juvsLn_21(1, &ln, &ln);
-                return p == 1 ? 0 : std::min<double>(std::floor(std::max(ln, -103.27893f) * factor), INT32_MAX);
+                const float ln = apply(_juvsLn_21, float(next()));
+                return p == 1 ? 0 : std::min<double>(std::floor(ln * factor), INT32_MAX);
             });
 }
 

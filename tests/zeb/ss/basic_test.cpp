@@ -48,13 +48,20 @@ constexpr std::uint64_t ALL = [] {
     return all;
 }();
 
-// Room for all of them, in ESTIMATES' order. Until it is written it holds `before`.
+// The place of an estimate in ESTIMATES.
+std::size_t place(std::uint64_t bit) { return std::ranges::find(ESTIMATES, bit, &Estimate::bit) - ESTIMATES; }
+
+// The arrays of all estimates, in the same order.
+template <class T> struct Results : std::vector<std::vector<T>*> {
+    std::vector<T>& of(std::uint64_t bit) const { return *(*this)[place(bit)]; }
+};
+
+// Room for all of them. Until it is written it holds `before`.
 template <class T>
-std::vector<std::vector<T>*> all_results(Dataset<T>& data, std::size_t p, std::int64_t form = ZEB_SS_FULL,
-                                         double before = -99) {
+Results<T> all_results(Dataset<T>& data, std::size_t p, std::int64_t form = ZEB_SS_FULL, double before = -99) {
     for (ZebSSField storage : {ZEB_SS_FIELD_COV_STORAGE, ZEB_SS_FIELD_COR_STORAGE, ZEB_SS_FIELD_PRODUCTS_STORAGE})
         data.integers(storage, {form});
-    std::vector<std::vector<T>*> results;
+    Results<T> results;
     for (const Estimate& e : ESTIMATES)
         results.push_back(&data.numbers(e.field, std::vector<double>(e.bit & MATRICES ? p * p : p, before)));
     return results;
@@ -115,6 +122,7 @@ Defined define(std::size_t p, const std::vector<double>& x, const std::vector<do
             result.scale[e].push_back(std::abs(double(all[e].second)));
         }
     }
+    const std::size_t first = place(ZEB_SS_COV);  // of the matrices
     std::vector<Real> products(p * p);
     for (std::size_t i = 0; i < p; ++i)
         for (std::size_t j = 0; j < p; ++j)
@@ -128,8 +136,8 @@ Defined define(std::size_t p, const std::vector<double>& x, const std::vector<do
                                      product};
             const double scales[] = {most / double(divisor), i == j ? most / double(divisor) : 1, most};
             for (int e = 0; e < 3; ++e) {
-                result.values[17 + e].push_back(values[e]);
-                result.scale[17 + e].push_back(scales[e]);
+                result.values[first + e].push_back(values[e]);
+                result.scale[first + e].push_back(scales[e]);
             }
         }
     }
@@ -244,7 +252,7 @@ TYPED_TEST(BasicEstimatesOf, EveryMethodAndShape) {
                     Dataset<TypeParam> data(shape.p, x, storage);
                     if (weighted) data.numbers(ZEB_SS_FIELD_WEIGHTS, weights);
                     const auto results = all_results(data, shape.p);
-                    if (!given.empty()) std::ranges::copy(given, results[0]->begin());
+                    if (!given.empty()) std::ranges::copy(given, results.of(ZEB_SS_MEAN).begin());
                     ASSERT_EQ(Basic<TypeParam>(data, ALL, method, nullptr), ZEB_SS_OK);
                     expect_defined(results, expected, 16);
                 }
@@ -258,7 +266,8 @@ TYPED_TEST(BasicEstimatesOf, ManyVariables) {
     const std::vector<double> first = normal(150), weights = normal(150, 5);
     for (const std::vector<double>& w : {std::vector<double>{}, weights}) {
         const Defined expected = define<TypeParam>(1, first, w, {});
-        const double mean = expected.values[0][0], variance = expected.values[4][0];
+        const double mean = expected.values[place(ZEB_SS_MEAN)][0],
+                     variance = expected.values[place(ZEB_SS_CENTRAL_MOMENT2)][0];
         for (std::size_t p : {255, 256, 257, 272, 273, 511, 513, 530}) {
             const auto sign = [](std::size_t j) { return j % 3 ? 1 : -1; };
             std::vector<double> x;
@@ -270,10 +279,11 @@ TYPED_TEST(BasicEstimatesOf, ManyVariables) {
                 const auto results = all_results(data, p);
                 ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_CENTRAL_MOMENT2 | ZEB_SS_COV, ZEB_SS_ONE_PASS, nullptr), 0);
                 for (std::size_t i = 0; i < p; ++i) {
-                    ASSERT_NEAR((*results[0])[i], sign(i) * mean + double(i), 1e-4) << p << ' ' << i;
-                    ASSERT_NEAR((*results[4])[i], variance, 1e-4) << p << ' ' << i;
+                    ASSERT_NEAR(results.of(ZEB_SS_MEAN)[i], sign(i) * mean + double(i), 1e-4) << p << ' ' << i;
+                    ASSERT_NEAR(results.of(ZEB_SS_CENTRAL_MOMENT2)[i], variance, 1e-4) << p << ' ' << i;
                     for (std::size_t j = 0; j < p; ++j)
-                        ASSERT_NEAR((*results[17])[i * p + j], sign(i) * sign(j) * variance, 1e-4) << p << ' ' << i;
+                        ASSERT_NEAR(results.of(ZEB_SS_COV)[i * p + j], sign(i) * sign(j) * variance, 1e-4)
+                            << p << ' ' << i;
                 }
             }
         }
@@ -306,8 +316,11 @@ TYPED_TEST(BasicEstimatesOf, ConstantsDontVary) {
                 data.numbers(ZEB_SS_FIELD_WEIGHTS, weights);
                 const auto results = all_results(data, 1);
                 ASSERT_EQ(Basic<TypeParam>(data, ALL, method, &THREADS), ZEB_SS_OK);
-                EXPECT_EQ((*results[0])[0], TypeParam(constant));
-                for (std::size_t e : {4, 5, 6, 9, 14, 15, 16, 17, 18, 19}) EXPECT_EQ((*results[e])[0], 0) << e;
+                EXPECT_EQ(results.of(ZEB_SS_MEAN)[0], TypeParam(constant));
+                for (std::uint64_t zero : {ZEB_SS_CENTRAL_MOMENT2, ZEB_SS_CENTRAL_MOMENT3, ZEB_SS_CENTRAL_MOMENT4,
+                                           ZEB_SS_VARIATION, ZEB_SS_CENTRAL_SUM2, ZEB_SS_CENTRAL_SUM3,
+                                           ZEB_SS_CENTRAL_SUM4, ZEB_SS_COV, ZEB_SS_COR, ZEB_SS_PRODUCTS})
+                    EXPECT_EQ(results.of(zero)[0], 0) << zero;
             }
         }
     }
@@ -330,9 +343,9 @@ TYPED_TEST(BasicEstimatesOf, ShapeAtTheEndsOfTheRange) {
             for (std::uint64_t estimates : {ZEB_SS_KURTOSIS, ZEB_SS_SKEWNESS, ZEB_SS_VARIATION}) {
                 ASSERT_EQ(Basic<TypeParam>(data, estimates, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
             }
-            for (std::size_t e : {7, 8, 9}) {
-                const TypeParam usual = (*results[e])[0], result = (*results[e])[1];
-                EXPECT_NEAR(result / usual, 1, DOUBLE ? 1e-12 : 1e-3) << scale << ", estimate " << e;
+            for (std::uint64_t estimate : {ZEB_SS_KURTOSIS, ZEB_SS_SKEWNESS, ZEB_SS_VARIATION}) {
+                const TypeParam usual = results.of(estimate)[0], result = results.of(estimate)[1];
+                EXPECT_NEAR(result / usual, 1, DOUBLE ? 1e-12 : 1e-3) << scale << ", estimate " << estimate;
             }
         }
     }
@@ -372,7 +385,9 @@ TYPED_TEST(BasicEstimatesOf, OneObservationOutweighsTheOthers) {
         if (n > 1)
             expect_defined(results, expected, 16);
         else
-            for (std::size_t e : {4, 7, 8, 9, 17, 18}) EXPECT_TRUE(std::isnan((*results[e])[0])) << "estimate " << e;
+            for (std::uint64_t estimate :
+                 {ZEB_SS_CENTRAL_MOMENT2, ZEB_SS_KURTOSIS, ZEB_SS_SKEWNESS, ZEB_SS_VARIATION, ZEB_SS_COV, ZEB_SS_COR})
+                EXPECT_TRUE(std::isnan(results.of(estimate)[0])) << "estimate " << estimate;
     }
 }
 
@@ -386,9 +401,9 @@ TEST(BasicEstimates, CountsInSinglePrecisionBeyondItsIntegers) {
     const auto results = all_results(data, 1);
     const auto& weights = data.result(ZEB_SS_FIELD_CARRIED_WEIGHTS, 2);
     ASSERT_EQ(_zebsSSBasic(data, ZEB_SS_MEAN | ZEB_SS_SUM | ZEB_SS_CENTRAL_SUM2, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-    EXPECT_EQ((*results[0])[0], 2);
-    EXPECT_EQ((*results[10])[0], 2 * n);
-    EXPECT_EQ((*results[14])[0], n);
+    EXPECT_EQ(results.of(ZEB_SS_MEAN)[0], 2);
+    EXPECT_EQ(results.of(ZEB_SS_SUM)[0], 2 * n);
+    EXPECT_EQ(results.of(ZEB_SS_CENTRAL_SUM2)[0], n);
     EXPECT_EQ(weights[0], n);
 }
 
@@ -419,9 +434,9 @@ TYPED_TEST(BasicEstimatesOf, InfiniteValuesStayWithTheirVariable) {
     Dataset<TypeParam> data(2, {1, 2, INFINITY, 4, 3, 6});
     const auto results = all_results(data, 2);
     ASSERT_EQ(Basic<TypeParam>(data, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-    EXPECT_THAT(*results[0], testing::ElementsAre(INFINITY, 4));
-    EXPECT_THAT(*results[10], testing::ElementsAre(INFINITY, 12));
-    EXPECT_EQ((*results[17])[3], 4);
+    EXPECT_THAT(results.of(ZEB_SS_MEAN), testing::ElementsAre(INFINITY, 4));
+    EXPECT_THAT(results.of(ZEB_SS_SUM), testing::ElementsAre(INFINITY, 12));
+    EXPECT_EQ(results.of(ZEB_SS_COV)[3], 4);
 }
 
 // ---- Several calls, given sums ----
@@ -441,7 +456,7 @@ TYPED_TEST(BasicEstimatesOf, BlocksGiveWhatAllDataGive) {
         for (std::uint64_t estimates : wanted) {
             Dataset<TypeParam> data(P, {0, 0});
             const auto results = all_results(data, P);
-            if (!given.empty()) std::ranges::copy(given, results[0]->begin());
+            if (!given.empty()) std::ranges::copy(given, results.of(ZEB_SS_MEAN).begin());
             data.result(ZEB_SS_FIELD_CARRIED_WEIGHTS, 2);
             const int first_end = given.empty() ? 1 : 2;  // one observation has no variance about a given mean
             for (const auto& [first, end] : {std::pair(0, first_end), {first_end, 20}, {20, 60}}) {
@@ -508,6 +523,9 @@ TEST(BasicEstimates, CorrelationAtTheEndsOfTheRange) {
 
 TYPED_TEST(BasicEstimatesOf, MomentsFromGivenSums) {
     constexpr std::size_t P = 3;
+    constexpr std::uint64_t SUMS = ZEB_SS_SUM | ZEB_SS_RAW_SUM2 | ZEB_SS_RAW_SUM3 | ZEB_SS_RAW_SUM4 |
+                                   ZEB_SS_CENTRAL_SUM2 | ZEB_SS_CENTRAL_SUM3 | ZEB_SS_CENTRAL_SUM4 | ZEB_SS_PRODUCTS;
+    constexpr std::uint64_t MOMENTS = ALL & ~SUMS;
     const std::vector<double> x = normal(30 * P, 2), weights(30, 0.5);
     for (std::int64_t form : {ZEB_SS_FULL, ZEB_SS_LOWER, ZEB_SS_UPPER}) {
         Dataset<TypeParam> data(P, x);
@@ -518,12 +536,9 @@ TYPED_TEST(BasicEstimatesOf, MomentsFromGivenSums) {
         std::vector<std::vector<TypeParam>> expected;
         for (std::size_t e = 0; e < std::size(ESTIMATES); ++e) {
             expected.push_back(*results[e]);
-            if (e < 10 || e == 17 || e == 18) std::ranges::fill(*results[e], TypeParam(-99));
+            if (MOMENTS & ESTIMATES[e].bit) std::ranges::fill(*results[e], TypeParam(-99));
         }
-        const std::uint64_t moments =
-            ALL & ~(ZEB_SS_SUM | ZEB_SS_RAW_SUM2 | ZEB_SS_RAW_SUM3 | ZEB_SS_RAW_SUM4 | ZEB_SS_CENTRAL_SUM2 |
-                    ZEB_SS_CENTRAL_SUM3 | ZEB_SS_CENTRAL_SUM4 | ZEB_SS_PRODUCTS);
-        ASSERT_EQ(Basic<TypeParam>(data, moments, ZEB_SS_FROM_PRODUCTS, nullptr), ZEB_SS_OK);
+        ASSERT_EQ(Basic<TypeParam>(data, MOMENTS, ZEB_SS_FROM_PRODUCTS, nullptr), ZEB_SS_OK);
         for (std::size_t e = 0; e < std::size(ESTIMATES); ++e)
             for (std::size_t j = 0; j < results[e]->size(); ++j)
                 EXPECT_NEAR((*results[e])[j], expected[e][j],
@@ -577,9 +592,11 @@ TYPED_TEST(BasicEstimatesOf, OtherVariablesKeepTheirResults) {
                     ASSERT_NEAR((*results[e])[place], value, 1e-5 * std::abs(value) + 1e-5)
                         << "estimate " << e << ", place " << place << ", form " << form;
                 };
-                for (std::size_t e = 0; e < 17; ++e)
-                    for (std::size_t j = 0; j < p; ++j) expect(e, j, j, selected(selection[j]));
-                for (std::size_t e = 17; e < 20; ++e) {
+                for (std::size_t e = 0; e < results.size(); ++e) {
+                    if (!(ESTIMATES[e].bit & MATRICES)) {
+                        for (std::size_t j = 0; j < p; ++j) expect(e, j, j, selected(selection[j]));
+                        continue;
+                    }
                     std::size_t place = 0;
                     for (std::size_t i = 0; i < p; ++i)
                         for (std::size_t j = form >= 2 ? i : 0; j < (form == 1 ? i + 1 : p); ++j)

@@ -54,7 +54,7 @@ template <class T> class Dataset {
     ~Dataset() { __zebSSDeleteTask(&task); }
     Dataset(const Dataset&) = delete;
     operator ZebSSTask*() const { return task; }
-    const ZebSSTask& record() const { return *task; }
+    ZebSSTask& record() const { return *task; }
 
     // Sets a field to integers or numbers, and returns the numbers, where results appear.
     void integers(ZebSSField field, const std::vector<std::int64_t>& values) {

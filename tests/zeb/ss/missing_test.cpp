@@ -236,8 +236,8 @@ TYPED_TEST(Missing, Failures) {
     EXPECT_EQ(constant.run(), ZEB_SS_IMPUTATION_FACTORS_FAILED);
     // More estimates than any integer can count.
     Imputation<TypeParam> endless(3, {1, 2, 3, 6, 5, MISSING}, 1);
-    const_cast<ZebSSTask&>(endless.data.record()).fields[ZEB_SS_FIELD_IMPUTED] = nullptr;
-    const_cast<ZebSSTask&>(endless.data.record()).fields[ZEB_SS_FIELD_IMPUTED_COUNT] = nullptr;
+    endless.data.record().fields[ZEB_SS_FIELD_IMPUTED] = nullptr;
+    endless.data.record().fields[ZEB_SS_FIELD_IMPUTED_COUNT] = nullptr;
     endless.data.numbers(ZEB_SS_FIELD_MISSING_PARAMS, {0, 9e18, 0, 9e18, 1});
     EXPECT_EQ(endless.run(), ZEB_SS_BAD_ESTIMATES_SIZE);
 }
@@ -245,7 +245,7 @@ TYPED_TEST(Missing, Failures) {
 // Nothing is right at first. Each step mends what was reported.
 TYPED_TEST(Missing, Checks) {
     Dataset<TypeParam> data(1, {1, 2, 3, MISSING});
-    auto& fields = const_cast<ZebSSTask&>(data.record()).fields;
+    auto& fields = data.record().fields;
     const auto expect = [&](int status, std::uint64_t method = ZEB_SS_IMPUTE) {
         EXPECT_EQ(MissingValues<TypeParam>(data, 0, method, nullptr), status);
     };

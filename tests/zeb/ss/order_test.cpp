@@ -19,7 +19,6 @@ SS_ENTRY(WMedian)
 
 using Doubles = std::vector<double>;
 constexpr double INF = std::numeric_limits<double>::infinity(), NOT_A_NUMBER = std::numeric_limits<double>::quiet_NaN();
-constexpr ZebSSField QUANTILES_FIELD = ZEB_SS_FIELD_QUANTILES;
 const auto STORAGES = {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION};
 
 template <class T> class OrderStatistics : public testing::Test {};
@@ -69,7 +68,7 @@ TYPED_TEST(OrderStatistics, QuantilesByDefinition) {
                     Dataset<T> data(p, values, storage);
                     data.integers(ZEB_SS_FIELD_QUANTILE_COUNT, {std::int64_t(count)});
                     const auto& q = data.numbers(ZEB_SS_FIELD_QUANTILE_ORDERS, orders);
-                    const auto& result = data.result(QUANTILES_FIELD, count * p);
+                    const auto& result = data.result(ZEB_SS_FIELD_QUANTILES, count * p);
                     ASSERT_EQ(Quantiles<T>(data, ZEB_SS_QUANTILES, ZEB_SS_SUMS_FIRST, &THREADS), ZEB_SS_OK);
                     for (std::size_t j = 0; j < p; ++j) {
                         const std::vector<T> sorted = column<T>(values, p, j);
@@ -110,7 +109,7 @@ TYPED_TEST(OrderStatistics, QuantilesBesideInfinity) {
         Dataset<T> data(1, c.values);
         data.integers(ZEB_SS_FIELD_QUANTILE_COUNT, {1});
         data.numbers(ZEB_SS_FIELD_QUANTILE_ORDERS, {c.order});
-        const auto& result = data.result(QUANTILES_FIELD, 1);
+        const auto& result = data.result(ZEB_SS_FIELD_QUANTILES, 1);
         ASSERT_EQ(Quantiles<T>(data, ZEB_SS_QUANTILES, ZEB_SS_SUMS_FIRST, nullptr), ZEB_SS_OK);
         EXPECT_THAT(double(result[0]), testing::NanSensitiveDoubleEq(c.expected)) << c.order;
     }
@@ -119,7 +118,7 @@ TYPED_TEST(OrderStatistics, QuantilesBesideInfinity) {
     Dataset<T> data(1, {-LARGEST, LARGEST});
     data.integers(ZEB_SS_FIELD_QUANTILE_COUNT, {1});
     data.numbers(ZEB_SS_FIELD_QUANTILE_ORDERS, {0.5});
-    const auto& result = data.result(QUANTILES_FIELD, 1);
+    const auto& result = data.result(ZEB_SS_FIELD_QUANTILES, 1);
     ASSERT_EQ(Quantiles<T>(data, ZEB_SS_QUANTILES, ZEB_SS_SUMS_FIRST, nullptr), ZEB_SS_OK);
     EXPECT_EQ(result[0], 0);
 }
@@ -137,7 +136,7 @@ TYPED_TEST(OrderStatistics, SortedObservationsOfASelection) {
             data.integers(ZEB_SS_FIELD_SORTED_STORAGE, {to});
             data.integers(ZEB_SS_FIELD_QUANTILE_COUNT, {1});
             data.numbers(ZEB_SS_FIELD_QUANTILE_ORDERS, {0.25});
-            const auto& quantiles = data.result(QUANTILES_FIELD, p);
+            const auto& quantiles = data.result(ZEB_SS_FIELD_QUANTILES, p);
             auto& order_stats = data.numbers(ZEB_SS_FIELD_ORDER_STATS, Doubles(n * p, -99));
             auto& sorted = data.numbers(ZEB_SS_FIELD_SORTED, Doubles(n * p, -99));
             ASSERT_EQ(Quantiles<T>(data, ZEB_SS_QUANTILES | ZEB_SS_ORDER_STATS, ZEB_SS_SUMS_FIRST, &THREADS),
@@ -334,7 +333,7 @@ TYPED_TEST(OrderStatistics, WeightedQuantiles) {
         Dataset<T> data(1, c.values);
         data.numbers(ZEB_SS_FIELD_WEIGHTS, c.weights);
         data.numbers(ZEB_SS_FIELD_QUANTILE_ORDERS, {c.order});
-        const auto& result = data.result(QUANTILES_FIELD, 1);
+        const auto& result = data.result(ZEB_SS_FIELD_QUANTILES, 1);
         ASSERT_EQ(WMedian<T>(data, 0, 0, nullptr), ZEB_SS_OK);
         EXPECT_NEAR(result[0], c.expected, 4 * std::numeric_limits<T>::epsilon()) << testing::PrintToString(c.values);
     }
@@ -346,7 +345,7 @@ TYPED_TEST(OrderStatistics, WeightedQuantiles) {
             Dataset<T> data(p, values, storage);
             data.numbers(ZEB_SS_FIELD_WEIGHTS, Doubles(n, 1.0 / double(n)));
             data.numbers(ZEB_SS_FIELD_QUANTILE_ORDERS, {0.5});
-            const auto& result = data.result(QUANTILES_FIELD, p);
+            const auto& result = data.result(ZEB_SS_FIELD_QUANTILES, p);
             ASSERT_EQ(WMedian<T>(data, 0, 0, &THREADS), ZEB_SS_OK);
             for (std::size_t j = 0; j < p; ++j)
                 EXPECT_NEAR(result[j], quantile(column<T>(values, p, j), T(0.5)),
@@ -406,12 +405,12 @@ TYPED_TEST(OrderStatistics, StatusesInOrder) {
         for (ZebSSField field : {ZEB_SS_FIELD_ORDER_STATS_STORAGE, ZEB_SS_FIELD_SORTED_STORAGE})
             data.integers(field, {ZEB_SS_BY_VARIABLE});
         for (ZebSSField field :
-             {QUANTILES_FIELD, ZEB_SS_FIELD_ORDER_STATS, ZEB_SS_FIELD_SORTED, ZEB_SS_FIELD_MIN, ZEB_SS_FIELD_MAX,
+             {ZEB_SS_FIELD_QUANTILES, ZEB_SS_FIELD_ORDER_STATS, ZEB_SS_FIELD_SORTED, ZEB_SS_FIELD_MIN, ZEB_SS_FIELD_MAX,
               ZEB_SS_FIELD_MEDIAN_ABS_DEV, ZEB_SS_FIELD_MEAN_ABS_DEV, ZEB_SS_FIELD_MEAN, ZEB_SS_FIELD_WEIGHTS})
             data.result(field, 4);
         data.numbers(ZEB_SS_FIELD_QUANTILE_ORDERS, {0, c.order});
         if (c.compute == WMedian<T>) data.numbers(ZEB_SS_FIELD_QUANTILE_ORDERS, {c.order});
-        for (ZebSSField field : c.missing) static_cast<ZebSSTask*>(data)->fields[field] = nullptr;
+        for (ZebSSField field : c.missing) data.record().fields[field] = nullptr;
         EXPECT_EQ(c.compute(data, c.estimates, c.method, nullptr), c.status) << &c - cases;
     }
     for (Compute compute : {Quantiles<T>, Sort<T>, Minmax<T>, MAD<T>, WMedian<T>})
@@ -427,8 +426,8 @@ TYPED_TEST(OrderStatistics, NothingIsWrittenWithoutMemory) {
         std::uint64_t estimates, method;
         ZebSSField result;
     } cases[] = {
-        {Quantiles<T>, ZEB_SS_QUANTILES, ZEB_SS_SUMS_FIRST, QUANTILES_FIELD},
-        {WMedian<T>, 0, 0, QUANTILES_FIELD},
+        {Quantiles<T>, ZEB_SS_QUANTILES, ZEB_SS_SUMS_FIRST, ZEB_SS_FIELD_QUANTILES},
+        {WMedian<T>, 0, 0, ZEB_SS_FIELD_QUANTILES},
         {Sort<T>, 0, ZEB_SS_SORT, ZEB_SS_FIELD_SORTED},
         {Minmax<T>, ZEB_SS_MAX, ZEB_SS_ONE_PASS, ZEB_SS_FIELD_MAX},
         {MAD<T>, ZEB_SS_MEDIAN_ABS_DEV, ZEB_SS_SUMS_FIRST, ZEB_SS_FIELD_MEDIAN_ABS_DEV},

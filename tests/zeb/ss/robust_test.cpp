@@ -31,21 +31,31 @@ std::vector<double> contaminated(std::int64_t outliers = OUTLIERS) {
 // Covariances of the ordinary ones: 1, 1, 2, 0, 0, 9, row by row up to the diagonal.
 const std::vector<double> COVARIANCE = {1, 1, 2, 0, 0, 9}, MEAN = {10, 20, -5};
 
+// A weight for each observation: 0 if it is an outlier. `parameters` are where the search begins, 1 at the mean and 2
+// at the medians, the share of ordinary observations that it may take for outliers, and when it ends.
+template <class T>
+std::vector<T> find_outliers(Dataset<T>& data, const std::vector<double>& parameters = {2, 0.001, 0.005},
+                             const ThreadServices* services = nullptr) {
+    data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
+    data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, parameters);
+    const auto& weights =
+        data.numbers(ZEB_SS_FIELD_OUTLIER_WEIGHTS, std::vector<double>(data.record().integer(ss::N), 7));
+    EXPECT_EQ(OutliersDetection<T>(data, 0, ZEB_SS_FIND_OUTLIERS, services), ZEB_SS_OK);
+    return weights;
+}
+
 // Both methods on the same data, and what they find.
 template <class T> struct Findings {
     std::vector<T> weights, mean, covariance;
 
     Findings(std::int64_t p, const std::vector<double>& x, const ThreadServices* services = nullptr) {
         Dataset<T> data(p, x);
-        data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
-        data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, {2, 0.001, 0.005});
-        const auto& found = data.result(ZEB_SS_FIELD_OUTLIER_WEIGHTS, x.size() / p);
         const auto& centre = data.result(ZEB_SS_FIELD_ROBUST_MEAN, p);
         const auto& spread = data.result(ZEB_SS_FIELD_ROBUST_COV, p * p);
         data.integers(ZEB_SS_FIELD_ROBUST_COV_STORAGE, {ZEB_SS_FULL});
-        EXPECT_EQ(OutliersDetection<T>(data, 0, ZEB_SS_FIND_OUTLIERS, services), 0);
+        weights = find_outliers(data, {2, 0.001, 0.005}, services);
         EXPECT_EQ(RobustCovariance<T>(data, 0, ZEB_SS_ROBUST_COV, services), 0);
-        weights = found, mean = centre, covariance = spread;
+        mean = centre, covariance = spread;
     }
     bool operator==(const Findings&) const = default;
 };
@@ -61,10 +71,7 @@ TYPED_TEST(Robust, OutliersAreFound) {
             if (storage == ZEB_SS_BY_VARIABLE)
                 for (double& value : x) value *= 1e25;  // floats have no room for their squares
             Dataset<TypeParam> data(P, x, storage);
-            data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
-            data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, {start, 0.001, 0.005});
-            auto& weights = data.numbers(ZEB_SS_FIELD_OUTLIER_WEIGHTS, std::vector<double>(N, 7));
-            ASSERT_EQ(OutliersDetection<TypeParam>(data, 0, ZEB_SS_FIND_OUTLIERS, &THREADS), 0);
+            const std::vector<TypeParam> weights = find_outliers(data, {start, 0.001, 0.005}, &THREADS);
             int found = 0, wrong = 0;
             for (int i = 0; i < N; ++i) (i < outliers ? found : wrong) += weights[i] == 0;
             EXPECT_EQ(found, outliers);
@@ -76,11 +83,7 @@ TYPED_TEST(Robust, OutliersAreFound) {
 // With a tail of 0 nothing is an outlier.
 TYPED_TEST(Robust, NoTailNoOutliers) {
     Dataset<TypeParam> data(P, contaminated());
-    data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
-    data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, {2, 0, 0.005});
-    auto& weights = data.numbers(ZEB_SS_FIELD_OUTLIER_WEIGHTS, std::vector<double>(N, 7));
-    ASSERT_EQ(OutliersDetection<TypeParam>(data, 0, ZEB_SS_FIND_OUTLIERS, nullptr), 0);
-    EXPECT_EQ(std::ranges::count(weights, TypeParam(1)), N);
+    EXPECT_EQ(std::ranges::count(find_outliers(data, {2, 0, 0.005}), TypeParam(1)), N);
 }
 
 // Half of the observations set the scale of the covariance; outliers among the others widen it by a quarter here.
@@ -136,10 +139,7 @@ TYPED_TEST(Robust, DiscreteData) {
                 for (double& answer : x) answer = std::clamp(std::round(normal(random)), 1.0, 5.0);
                 for (int i = 0; i < without; ++i) x[i * 20 * p] = 99;
                 Dataset<TypeParam> data(p, x);
-                data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
-                data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, {2, 0.001, 0.005});
-                const auto& weights = data.result(ZEB_SS_FIELD_OUTLIER_WEIGHTS, n);
-                ASSERT_EQ(OutliersDetection<TypeParam>(data, 0, ZEB_SS_FIND_OUTLIERS, nullptr), 0);
+                const std::vector<TypeParam> weights = find_outliers(data);
                 for (int i = 0; i < without; ++i) ASSERT_EQ(weights[i * 20], 0);
                 EXPECT_LE(std::ranges::count(weights, TypeParam(0)) - without, n / 100) << p << " " << n;
             }
@@ -161,10 +161,7 @@ TYPED_TEST(Robust, AnswersBesideAmounts) {
                                    i % 100 == 0 ? 9 : answer});
             }
             Dataset<TypeParam> data(3, x);
-            data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
-            data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, {start, 0.001, 0.005});
-            const auto& weights = data.result(ZEB_SS_FIELD_OUTLIER_WEIGHTS, N);
-            ASSERT_EQ(OutliersDetection<TypeParam>(data, 0, ZEB_SS_FIND_OUTLIERS, nullptr), 0);
+            const std::vector<TypeParam> weights = find_outliers(data, {start, 0.001, 0.005});
             for (int i = 0; i < N; i += 100) EXPECT_EQ(weights[i], 0) << i;
             EXPECT_LE(std::ranges::count(weights, TypeParam(0)), N / 100 + 10) << start << " " << share;
         }
@@ -294,11 +291,7 @@ TYPED_TEST(Robust, TiesAmongTheNearest) {
         }
 
         Dataset<TypeParam> data(2, x);
-        data.integers(ZEB_SS_FIELD_OUTLIER_PARAM_COUNT, {3});
-        data.numbers(ZEB_SS_FIELD_OUTLIER_PARAMS, {2, 0.05, 1e9});
-        const auto& weights = data.result(ZEB_SS_FIELD_OUTLIER_WEIGHTS, N);
-        OutliersDetection<TypeParam>(data, 0, ZEB_SS_FIND_OUTLIERS, nullptr);
-        ASSERT_EQ(weights, expected) << seed;
+        ASSERT_EQ(find_outliers(data, {2, 0.05, 1e9}), expected) << seed;
         ++compared;
     }
     EXPECT_GT(compared, 100);
@@ -362,8 +355,7 @@ TYPED_TEST(Robust, MahalanobisDistances) {
             for (int count : {0, 1, 239, 240, 241, 699}) {
                 Dataset<TypeParam> data(p, x, storage);
                 std::vector<TypeParam> result(count + 1, -1);
-                const_cast<ZebSSTask&>(data.record()).distances = {1, 1 + count, centre.data(), inverse.data(),
-                                                                   result.data()};
+                data.record().distances = {1, 1 + count, centre.data(), inverse.data(), result.data()};
                 ASSERT_EQ(MahDistance<TypeParam>(data, 0, 0, &THREADS), 0);
                 for (int i = 0; i < count; ++i) {
                     double square = 0;

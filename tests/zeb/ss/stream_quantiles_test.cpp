@@ -161,7 +161,7 @@ TYPED_TEST(StreamingQuantiles, StatusesInOrder) {
         Stream<TypeParam> stream(1, c.accuracy, {c.order});
         stream.integers(ZEB_SS_FIELD_STREAM_PARAM_COUNT, {c.param_count});
         stream.integers(ZEB_SS_FIELD_N, {c.n});
-        for (ZebSSField field : c.missing) const_cast<ZebSSTask&>(stream.record()).fields[field] = nullptr;
+        for (ZebSSField field : c.missing) stream.record().fields[field] = nullptr;
         EXPECT_EQ(StreamQuantiles<TypeParam>(stream, 0, c.method, nullptr), c.status) << &c - cases;
     }
     EXPECT_EQ(StreamQuantiles<TypeParam>(nullptr, 0, ZEB_SS_STREAM_FEED, nullptr), ZEB_SS_NO_TASK);
