@@ -22,14 +22,14 @@ template <class T> auto as_numbers(const T* x) { return reinterpret_cast<const t
 template <class T> auto as_numbers(T* x) { return reinterpret_cast<typename Moved<T>::element*>(x); }
 
 // Visits the elements whose mask entry is not 0: some(i, places, count) moves those of a vector from element i on, and
-// one(i) a single one. Double complex numbers, which are longer than a lane, go one by one, as the last few elements
-// do.
+// one(i) a single one. Double complex numbers, which are longer than a lane, go one by one, as the last few elements do
+// and as all do where vectors can't move single lanes.
 template <class T> void for_each_set(std::int64_t n, const void* mask, Width width, auto some, auto one) {
     with_entries(n, mask, width, [&](std::int64_t n, auto* entry) {
         std::int64_t i = 0;
         for (; i + 16 <= n; i += 16) {
             unsigned bits = not_zero(entry + i);
-            if constexpr (sizeof(T) <= 8) {
+            if constexpr (HAS_COMPRESS && sizeof(T) <= 8) {
                 constexpr int W = Moved<T>::size;
                 for (int j = 0; j < 16; j += W) {
                     const unsigned here = bits >> j & ((1u << W) - 1);

@@ -186,6 +186,7 @@ template <std::size_t N> vf lookup(const std::array<float, N>& table, vi i) {
     return _mm512_i32gather_ps((i & vi(N - 1)).v, table.data(), 4);
 }
 
+constexpr bool HAS_COMPRESS = true;
 inline unsigned not_zero(const std::int32_t* p) {
     const __m512i x = _mm512_loadu_si512(p);
     return _mm512_test_epi32_mask(x, x);

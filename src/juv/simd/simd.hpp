@@ -25,10 +25,11 @@
 //   to_floating(i)               integers as numbers
 //   widen, narrow                floats to two vectors of doubles and back
 //   split_pairs, join_pairs      (x0 y0 x1 y1 ...) to (x0 x1 ...), (y0 y1 ...) and back
-//   compress(m, a)               the lanes of m close up to the first ones
-//   expand(m, a)                 the first lanes go to those of m
-//   store(m, a, p)               the lanes of m go to their places from p on
-//   V::load(m, p)                the lanes of m come from their places from p on, where nothing else is read
+//   HAS_COMPRESS                 whether the processor moves single lanes. Only then there are:
+//     compress(m, a)             the lanes of m close up to the first ones
+//     expand(m, a)               the first lanes go to those of m
+//     store(m, a, p)             the lanes of m go to their places from p on
+//     V::load(m, p)              the lanes of m come from their places from p on, where nothing else is read
 //   first(a)                     the number in the first lane
 //   not_zero(p)                  a bit for each of 16 integers in memory
 //   add_in_order(a, b)           a + b with a's NaN where both are NaNs
