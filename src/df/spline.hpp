@@ -147,14 +147,17 @@ template <class T> class Spline {
             }
         }
     }
-    // The integral from `low` in piece `first` to `high` in piece `last`, `low` <= `high`.
+    // The integral from `low` in piece `first` to `high` in piece `last`; unless one is not a number, `low` <= `high`.
     // whole_pieces(i, j) is the integral over the pieces from number i up to the one before j.
     template <class Order, class WholePieces>
     T integral(const Pieces& c, Order order, T low, std::int64_t first, T high, std::int64_t last,
                const WholePieces& whole_pieces) const {
         for (; last > first; --last) {
             const T start = begin(last);
-            if (!(high > start)) continue;  // the last piece is not touched
+            if (!(high > start)) [[unlikely]] {          // the last piece is not touched
+                if (std::isnan(high)) last = first + 1;  // nor is any other but the first
+                continue;
+            }
             double sum = in_piece(c, order, first, low, begin(first + 1));
             if (first + 1 < last) sum += whole_pieces(first + 1, last);
             return T(sum + in_piece(c, order, last, start, high));
