@@ -49,14 +49,8 @@ template <class T> class Spline {
     bool has_coefficients() const { return kind == SplineKind::polynomial || kind == SplineKind::quadratic_with_knots; }
     // Whether everything is there that evaluation reads.
     DFStatus check() const {
-        if (kind == SplineKind::callbacks_only) return DF_OK;
-        const bool coefficients = has_coefficients();
-        const std::int64_t pointers = !coefficients && values_by_site(task) ? 1 : std::max<std::int64_t>(task.ny, 1);
-        const void* const* all = coefficients ? task.coefficients : task.y;
-        for (std::int64_t f = 0; f < pointers; ++f) {
-            if (!all || !all[f]) return coefficients ? DF_BAD_COEFFICIENTS : DF_BAD_Y;
-        }
-        return DF_OK;
+        if (has_coefficients()) return coefficients_given(task) ? DF_OK : DF_BAD_COEFFICIENTS;
+        return values_given(task) ? DF_OK : DF_BAD_Y;
     }
 
     // The piece of a site in the given cell. Beyond the ends the outermost pieces go on; a look-up table has none
