@@ -4,6 +4,7 @@
 #include <wex/df.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <random>
 #include <utility>
@@ -18,6 +19,7 @@ struct Case {
     double length = 2;     // of the integrals, in cells; 0 for random limits
     int per_call = 0;      // sites; 0 for all
     bool running = false;  // integrals: from the left end to ascending sites
+    int missing = 0;       // integrals: every so many-th begins at what is not a number; 0 for none
 };
 
 struct Spline {
@@ -44,6 +46,7 @@ struct Spline {
         for (int i = 0; c.ascending && i < c.sites; i += step) std::sort(&sites[i], &sites[i] + step);
         for (double site : sites) other_ends.push_back(c.length > 0 ? site + c.length : draw(random));
         if (c.running) other_ends = std::exchange(sites, std::vector<double>(c.sites, x.front()));
+        for (int i = 0; c.missing && i < c.sites; i += c.missing) sites[i] = NAN;
         if (c.site_hint == DF_UNIFORM_SITES) std::copy(ends.begin(), ends.end(), sites.begin());
         wex_df_kernel_dNewTask1D(&task, c.cells + 1, uniform ? ends.data() : x.data(), c.partition, c.functions,
                                  y.data(), 0, 1);
@@ -138,6 +141,8 @@ BENCHMARK_CAPTURE(measure, 100 ascending sites on 10 ^ 7 cells / plain loop, FEW
 constexpr Case RANDOM_LIMITS{.cells = 100000, .length = 0};
 BENCHMARK_CAPTURE(measure, random limits on 10 ^ 5 cells, RANDOM_LIMITS, integrate);
 BENCHMARK_CAPTURE(measure, random limits on 10 ^ 5 cells / plain loop, RANDOM_LIMITS, plain_integrals);
+constexpr Case MISSING_LIMITS{.cells = 100000, .missing = 10};
+BENCHMARK_CAPTURE(measure, missing limits on 10 ^ 5 cells, MISSING_LIMITS, integrate);
 
 constexpr Case RUNNING{.ascending = true, .running = true},
     FEW_RUNNING{.ascending = true, .per_call = 10, .running = true};

@@ -314,7 +314,8 @@ ZEB_SOURCE(s)
    half a standard deviation off.
 
    A uniform number can be 0. Where its logarithm is needed, that of the least positive number takes its place, so that
-   results are finite, but far from all others: in floats an exponential number is 103.28 once in some 100 million.
+   results are finite, but far from all others: in floats of SFMT19937, ARS5 and PHILOX4X32X10 an exponential number is
+   103.28 once in 66 million.
 
    What the vector functions inside report reaches neither errno nor the thread's callback, unless the comment says so;
    the thread's error status does tell the last of it. Like them, distributions may raise floating-point flags that no

@@ -90,12 +90,12 @@ template <class T> struct Request {
 
     bool has_callbacks() const { return left.function || inside.function || right.function; }
     std::int32_t block(std::int64_t first, std::int64_t count) const {
-        return has_callbacks() ? split(first, count) : whole(first, count);
+        return has_callbacks() ? with_callbacks(first, count) : by_spline(first, count);
     }
 
   private:
-    std::int32_t whole(std::int64_t first, std::int64_t count) const;
-    std::int32_t split(std::int64_t first, std::int64_t count) const;
+    std::int32_t by_spline(std::int64_t first, std::int64_t count) const;
+    std::int32_t with_callbacks(std::int64_t first, std::int64_t count) const;
     std::int32_t find_cells(const Group<T>& group) const;
     std::int32_t evaluate(const Group<T>& group, Callback callback) const;
     DFStatus evaluate_spline(const Group<T>& group) const;
@@ -183,7 +183,7 @@ template <class T> std::int32_t Request<T>::evaluate(const Group<T>& group, Call
 }
 
 // Computes `count` sites from number `first` on by the spline alone.
-template <class T> [[gnu::flatten]] std::int32_t Request<T>::whole(std::int64_t first, std::int64_t count) const {
+template <class T> [[gnu::flatten]] std::int32_t Request<T>::by_spline(std::int64_t first, std::int64_t count) const {
     T room[LONG_BLOCK];
     std::int64_t piece[LONG_BLOCK];
     const Group<T> all{count, sites.take(first, count, room), room, piece, nullptr, first};
@@ -192,7 +192,7 @@ template <class T> [[gnu::flatten]] std::int32_t Request<T>::whole(std::int64_t 
 }
 
 // The same part by part, with callbacks. Returns the status of the last one.
-template <class T> std::int32_t Request<T>::split(std::int64_t first, std::int64_t count) const {
+template <class T> std::int32_t Request<T>::with_callbacks(std::int64_t first, std::int64_t count) const {
     struct Part {
         std::int64_t count = 0;
         T site[BLOCK];

@@ -175,7 +175,7 @@ DFStatus choose_search(const DFTask& task, std::int64_t site_hint, const T* data
                        void* callback_parameters, Search<T>& search) {
     const T* x = static_cast<const T*>(task.x);
     search = {.nx = task.nx, .x = x, .callback = callback, .callback_parameters = callback_parameters};
-    if (task.xhint == DF_UNIFORM_PARTITION) {
+    if (uniform_partition(task)) {
         search.uniform = true;
         search.cells_per_length = T(task.nx - 1) / (x[1] - x[0]);
         return DF_OK;
@@ -188,7 +188,7 @@ DFStatus choose_search(const DFTask& task, std::int64_t site_hint, const T* data
 }
 
 template <class T> void Sites<T>::copy(std::int64_t first, std::int64_t count, T* to) const {
-    // Whole vectors: who reads a few single numbers as one would have to wait for them.
+    // In whole vectors: a vector read from numbers that were just written one by one would have to wait for them.
     if (uniform) return space_evenly(sites[0], step, first, (int(count) + 7) / 8 * 8, to);
     for (std::int64_t i = 0; i < count; ++i) to[i] = sites[first + i];
 }

@@ -49,14 +49,8 @@ template <class T> class Spline {
     bool has_coefficients() const { return kind == SplineKind::polynomial || kind == SplineKind::quadratic_with_knots; }
     // Whether everything is there that evaluation reads.
     DFStatus check() const {
-        if (kind == SplineKind::callbacks_only) return DF_OK;
-        const bool coefficients = has_coefficients();
-        const std::int64_t pointers = !coefficients && values_by_site(task) ? 1 : std::max<std::int64_t>(task.ny, 1);
-        const void* const* all = coefficients ? task.coefficients : task.y;
-        for (std::int64_t f = 0; f < pointers; ++f) {
-            if (!all || !all[f]) return coefficients ? DF_BAD_COEFFICIENTS : DF_BAD_Y;
-        }
-        return DF_OK;
+        if (has_coefficients()) return coefficients_given(task) ? DF_OK : DF_BAD_COEFFICIENTS;
+        return values_given(task) ? DF_OK : DF_BAD_Y;
     }
 
     // The piece of a site in the given cell. Beyond the ends the outermost pieces go on; a look-up table has none
@@ -147,14 +141,17 @@ template <class T> class Spline {
             }
         }
     }
-    // The integral from `low` in piece `first` to `high` in piece `last`, `low` <= `high`.
+    // The integral from `low` in piece `first` to `high` in piece `last`; unless one is not a number, `low` <= `high`.
     // whole_pieces(i, j) is the integral over the pieces from number i up to the one before j.
     template <class Order, class WholePieces>
     T integral(const Pieces& c, Order order, T low, std::int64_t first, T high, std::int64_t last,
                const WholePieces& whole_pieces) const {
         for (; last > first; --last) {
             const T start = begin(last);
-            if (!(high > start)) continue;  // the last piece is not touched
+            if (!(high > start)) [[unlikely]] {          // the last piece is not touched
+                if (std::isnan(high)) last = first + 1;  // nor is any other but the first
+                continue;
+            }
             double sum = in_piece(c, order, first, low, begin(first + 1));
             if (first + 1 < last) sum += whole_pieces(first + 1, last);
             return T(sum + in_piece(c, order, last, start, high));

@@ -111,21 +111,19 @@ DFStatus edit_spline(DFTask* task, std::int64_t order, std::int64_t type, std::i
 // Rebuilds the pointers to values and coefficients after a change of ny or yhint, from those of the first function.
 // Without memory nothing changes.
 DFStatus edit_functions(DFTask& task, std::int64_t DFTask::*field, std::int64_t value) {
-    const std::int64_t old = std::exchange(task.*field, value);
-    void** y = task.y ? new_pointers(task, value_layout(task), task.y[0]) : nullptr;
-    void** coefficients =
-        task.coefficients && field == &DFTask::ny
-            ? new_pointers(task, coefficient_layout(task, task.coefficient_hint), task.coefficients[0])
-            : task.coefficients;
-    if ((task.y && !y) || (task.coefficients && !coefficients)) {
-        wex_serv_deallocate(y);
-        if (coefficients != task.coefficients) wex_serv_deallocate(coefficients);
-        task.*field = old;
-        return DF_NO_MEMORY;
+    DFTask edited = task;
+    edited.*field = value;
+    if (task.y) edited.y = const_cast<const void**>(new_pointers(edited, value_layout(edited), task.y[0]));
+    if (task.coefficients && field == &DFTask::ny) {
+        edited.coefficients =
+            new_pointers(edited, coefficient_layout(edited, edited.coefficient_hint), task.coefficients[0]);
     }
-    wex_serv_deallocate(std::exchange(task.y, const_cast<const void**>(y)));
-    if (coefficients != task.coefficients) wex_serv_deallocate(std::exchange(task.coefficients, coefficients));
-    return DF_OK;
+    const bool done = !edited.y == !task.y && !edited.coefficients == !task.coefficients;
+    if (done) std::swap(task, edited);
+    // Now `edited` has the pointers that are not needed.
+    if (edited.y != task.y) wex_serv_deallocate(edited.y);
+    if (edited.coefficients != task.coefficients) wex_serv_deallocate(edited.coefficients);
+    return done ? DF_OK : DF_NO_MEMORY;
 }
 
 // Sizes that the functions' data cannot have are refused; the pointers stay those of the sizes before.

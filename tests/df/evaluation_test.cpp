@@ -463,21 +463,23 @@ TYPED_TEST(EvaluationTest, IntegralsKeepTheirDigits) {
     }
 }
 
-// Many far limits: a cell without a value or with a huge one leaves the digits of all other integrals alone.
+// Many far limits: one that is missing, and a cell without a value or with a huge one, leave the digits of all other
+// integrals alone.
 TYPED_TEST(EvaluationTest, IntegralsBesideBadCells) {
     using T = TypeParam;
     constexpr int NX = 300, N = 1000, ORDER = 4;
     Model<T> model(CUBIC, NX, false);
     const int missing = 100, huge = 200;
     model.c[missing * ORDER] = NAN, model.c[huge * ORDER] = T(1e30);
-    const std::vector<T> left = model.sites(N), right = model.sites(N + 1);
+    std::vector<T> left = model.sites(N), right = model.sites(N + 1);
+    left[N / 2] = right[N / 3] = NAN;
     std::vector<T> r(N * 2);
     ASSERT_EQ(integrate<T>(model.task, N, left.data(), right.data(), r.data(),
                            {.result_hint = DF_BY_FUNCTION, .services = &THREADS}),
               DF_OK);
     for (int i = 0; i < N; ++i) {
         const auto [low, high] = std::minmax(left[i], right[i]);
-        if (low < model.x[missing + 1] && high > model.x[missing])
+        if (std::isnan(low + high) || (low < model.x[missing + 1] && high > model.x[missing]))
             EXPECT_TRUE(std::isnan(r[i])) << "from " << low << " to " << high;
         else
             this->expect_near(r[i], model.integral(0, left[i], right[i]), 2000, "integral", left[i]);

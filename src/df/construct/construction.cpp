@@ -5,19 +5,10 @@
 namespace df {
 namespace {
 
-// One pointer for each function, none of them null. Values stored site by site need a single one.
-bool complete(const void* const* pointers, std::int64_t count) {
-    if (!pointers) return false;
-    for (std::int64_t i = 0; i < count; ++i) {
-        if (!pointers[i]) return false;
-    }
-    return true;
-}
-
 // Values to read and `needed` coefficients a cell: interpolation looks for them at these distances.
 DFStatus check_storage(const DFTask& task, std::int64_t needed) {
-    if (!complete(task.y, values_by_site(task) ? 1 : task.ny)) return DF_BAD_Y;
-    if (!complete(task.coefficients, task.ny)) return DF_BAD_COEFFICIENTS;
+    if (!values_given(task)) return DF_BAD_Y;
+    if (!coefficients_given(task)) return DF_BAD_COEFFICIENTS;
     return task.order == needed ? DF_OK : DF_BAD_ORDER;
 }
 

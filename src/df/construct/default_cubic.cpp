@@ -46,6 +46,7 @@ void construct(const Partition<T>& x, const Ends<T>& ends, const T* second, std:
     if (at_left_end) {
         const T right = second[0] / 2;
         store(0, half_at_end(ends.left, 0, 1, right, T(-1)), right);
+        // The way through the second derivative has rounded a given slope.
         if (ends.left.condition == Condition::first_derivative) c[1] = ends.left.value;
     }
     if (at_right_end) {

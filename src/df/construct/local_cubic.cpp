@@ -109,10 +109,9 @@ template <class Kind, class T> class LocalCubic {
 
         const bool at_left_end = first == 0, at_right_end = first + count == x.cells();
         const int first_inner = at_left_end ? 3 : 2, last_inner = at_right_end ? count + 1 : count + 2;
-        const T* given_here = given ? given + origin - 1 : slope;
         for (int k = first_inner; k <= last_inner; ++k) {
             slope[k] = Kind::slope(Around<T>{chord[k - 2], chord[k - 1], chord[k], chord[k + 1], width[k - 1], width[k],
-                                             std::is_same_v<Kind, Hermite> ? given_here[k] : T(0)});
+                                             std::is_same_v<Kind, Hermite> ? given[origin + k - 1] : T(0)});
         }
         if (at_left_end) slope[2] = left_slope();
         if (at_right_end) slope[count + 2] = right_slope();

@@ -76,8 +76,10 @@ template <int W, class T> class Group {
         T chords[(ROW + 1) * W];  // the same in columns, behind those of the cell before the block
         if (count < W) std::fill_n(rows, W * ROW, T(0));
         std::fill_n(chords, W, T(0));
-        for (int k = 0; k < count && periodic; ++k) {
-            chords[k] = (function(k)[cells] - function(k)[cells - 1]) * (3 * x.inverse_width(cells - 1));
+        if (periodic) {
+            for (int k = 0; k < count; ++k) {
+                chords[k] = (function(k)[cells] - function(k)[cells - 1]) * (3 * x.inverse_width(cells - 1));
+            }
         }
         for (std::int64_t start = 0; start < cells; start += BLOCK) {
             const int size = int(std::min<std::int64_t>(BLOCK, cells - start));
@@ -88,6 +90,7 @@ template <int W, class T> class Group {
                 for (int i = 0; i < size; ++i) rows[k * ROW + i] = (y[i + 1] - y[i]) * inverse[i];
             }
             to_columns(rows, size, chords + W);
+            // The weights are divided by the pivots already, as right sides have to be.
             T* const b = slopes + start * W;
             const T *const lower = system.matrix.lower + start, *const upper = system.matrix.upper + start;
             for (int i = 0; i < size; ++i) {
@@ -95,17 +98,19 @@ template <int W, class T> class Group {
                     b[i * W + k] = std::fma(lower[i], chords[i * W + k], upper[i] * chords[(i + 1) * W + k]);
                 }
             }
-            for (int k = 0; k < count && start == 0 && !periodic; ++k) {
-                b[k] = system.end_value(system.ends.left, 0, 1, function(k), T(-1));
+            if (start == 0 && !periodic) {
+                for (int k = 0; k < count; ++k) b[k] = system.end_value(system.ends.left, 0, 1, function(k), T(-1));
             }
             system.matrix.template eliminate<W>(start, start + size, slopes);
             for (int k = 0; k < W; ++k) chords[k] = chords[size * W + k];
         }
         T* const last = slopes + cells * W;
         std::fill_n(last, W, T(0));
-        for (int k = 0; k < count && !periodic; ++k) {
-            last[k] = system.end_value(system.ends.right, cells - 1, cells - 2, function(k), T(1)) *
-                      system.matrix.inverse_pivot(cells);
+        if (!periodic) {
+            for (int k = 0; k < count; ++k) {
+                last[k] = system.end_value(system.ends.right, cells - 1, cells - 2, function(k), T(1)) *
+                          system.matrix.inverse_pivot(cells);
+            }
         }
         system.matrix.template eliminate<W>(cells, cells + 1, slopes);
     }

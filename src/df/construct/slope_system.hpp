@@ -17,7 +17,9 @@ template <class T> class SlopeSystem {
         matrix.lower[site] = right_width * half;
         matrix.upper[site] = left_width * half;
     }
-    // The weight of the neighbour's slope in the row of an end, whose cell has the cell `next` beside it.
+    // The weight of the neighbour's slope in the row of an end, whose cell has the cell `next` beside it. That of the
+    // condition not a knot can outweigh the diagonal. But the weight opposite to it is half its reciprocal, which keeps
+    // every pivot at 1/3 or more.
     T end_weight(End<T> end, std::int64_t cell, std::int64_t next) const {
         return end.condition == Condition::first_derivative    ? T(0)
                : end.condition == Condition::second_derivative ? T(0.5)
@@ -30,8 +32,9 @@ template <class T> class SlopeSystem {
     const Tridiagonal<T> matrix;
 
   private:
-    // A periodic spline has no end, so its matrix has two more corners. They are left out and made up for afterwards:
-    // this is the solution for the corners as the right side.
+    // A periodic spline has no end, so its matrix has two more corners. Together with as much of the diagonal beside
+    // each, they are the product of a column and the row 1, 0, ..., 0, 1. The system is solved without it, and the
+    // formula of Sherman and Morrison makes up for that: this is the solution for the column as the right side.
     T* const corners;
     T corner_factor = 0;
 
@@ -53,6 +56,7 @@ template <class T> class SlopeSystem {
         lower[0] = upper[last] = 0;
         if (ends.periodic()) {
             set_row(0, width(last - 1), width(0));
+            // 1 / what the corners leave of the diagonal.
             const T first = 1 / (1 - lower[0]), seam = 1 / (1 - upper[last - 1]);
             lower[0] *= first, upper[0] *= first;
             lower[last - 1] *= seam, upper[last - 1] *= seam;

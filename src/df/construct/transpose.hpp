@@ -1,4 +1,4 @@
-// Eight numbers of each of eight functions change places with eight functions at each of eight sites.
+// Brings numbers that stand site by site into rows for each function, and back, 8 x 8 at a time.
 #pragma once
 #include <cstdint>
 #include <cstring>

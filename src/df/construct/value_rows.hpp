@@ -1,4 +1,5 @@
 // The values of several functions as constructions read them: a row for each function, whatever way they are stored.
+// And the loops in which constructions go through functions and cells, block by block.
 #pragma once
 #include <algorithm>
 
@@ -17,7 +18,8 @@ inline bool scattered(const DFTask& task) { return values_by_site(task) && task.
 template <class T> class ValueRows {
   public:
     static constexpr int FUNCTIONS = 8;
-    // From row to row: full vectors, and no power of two, at which rows would crowd each other out of the cache.
+    // From row to row: full vectors, and always more than the sites. Of these there often are a power of two, and rows
+    // so long would crowd each other out of the cache.
     static constexpr std::int64_t length(std::int64_t sites) { return sites / 8 * 8 + 8; }
 
     // Functions from number `function` on at sites from number `site` on. `room` is for FUNCTIONS rows.
@@ -71,7 +73,8 @@ void for_each_scattered_block(const DFTask& task, std::int64_t first_function, s
         }
     }
 }
-// The same for all cells of functions that have FEW_VALUES together. One after the other they are read sooner.
+// The same for functions that have at most FEW_VALUES together: one after the other they are read sooner. It goes
+// through all cells, since so few are never divided.
 constexpr int FEW_VALUES = 24;
 template <class T, class Build>
 void for_each_short_function(const DFTask& task, std::int64_t first_function, std::int64_t last_function,

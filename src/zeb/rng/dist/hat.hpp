@@ -1,5 +1,5 @@
 // Whole numbers by rejection from a hat over their law: a middle part of any shape, and two exponential tails. Heights
-// are those of the law at its mode or less.
+// are shares of that of the law at its mode.
 #pragma once
 #include "zeb/rng/dist/rejection.hpp"
 

@@ -33,7 +33,7 @@ inline std::int32_t by_table(StreamState* stream, std::int32_t n, std::int32_t* 
 
 constexpr double UNKNOWN = 0;
 
-// The law is given by ratio(k) = P(k) / P(k - 1) for k >= 1, which falls as k grows, and by P(0), or UNKNOWN. Values
+// The law, which has a single peak, is given by ratio(k) = P(k) / P(k - 1) for k >= 1 and by P(0), or UNKNOWN. Values
 // with less than a rounding error of the whole don't come out; there must be fewer than MOST others.
 template <int MOST = 160, class Ratio>
 std::int32_t by_inversion(StreamState* stream, std::int32_t n, std::int32_t* r, const Ratio& ratio, double of_0) {

@@ -1,5 +1,6 @@
 // Negative binomial numbers: how many trials fail before the a-th one that succeeds, where a can be any positive
-// number.
+// number. Small ones are inverted. Others are found below a hat with slopes on both sides of its flat top or, where the
+// law begins too close to its mode for that, one with a long tail.
 #include <cstdlib>
 
 #include "zeb/rng/dist/factorials.hpp"
@@ -215,7 +216,8 @@ std::int32_t _zebiRngNegbinomial(std::int32_t, StreamState* stream, std::int32_t
     if (!(a >= 0 && p >= 0)) return ZEB_BAD_ARGUMENT;
     const Trials trials{a, std::min(p, 1.)};
     const double mean = a * trials.q / p;
-    // P(X <= x) <= (e x / mean)^a: beyond what results can be, every one is the largest.
+    // Results are Poisson numbers whose means are gamma numbers G, and P(G <= x) <= (e x / mean)^a. Beyond what results
+    // can be, every one is the largest.
     const bool beyond = !(mean <= INT32_MAX) && !(a * (std::log(a * trials.q / INT32_MAX) - 1 - std::log(p)) <= 40);
     if (beyond || p == 0) return std::fill_n(r, n, INT32_MAX), ZEB_OK;
     if (!(std::fma(a, trials.q, -trials.q) / p >= 100))

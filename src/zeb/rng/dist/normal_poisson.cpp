@@ -140,6 +140,7 @@ std::int32_t _zebiRngPoissonV(std::int32_t, StreamState* stream, std::int32_t n,
         for (int i = 0; i < m; ++i) x[i] = bent_for(mean[i], z[i]);
         const auto small = [](double l) { return !(l >= 1 / 16.); };
         if (std::none_of(mean, mean + m, small)) return;
+        // |erf(z / sqrt(2))| is uniform when z is normal.
         each(m, z, [](float y) { return y * (1 / std::numbers::sqrt2_v<float>); });
         _juvsErf_21(m, z, z);
         for (int i = 0; i < m; ++i)
