@@ -351,6 +351,15 @@ TYPED_TEST(BasicEstimatesOf, ShapeAtTheEndsOfTheRange) {
     }
 }
 
+// The squares of their distances are all 0, and so is the sum of these.
+TYPED_TEST(BasicEstimatesOf, TinyNumbersVary) {
+    const double tiny = sizeof(TypeParam) == 8 ? 0x1p-600 : 0x1p-90;
+    Dataset<TypeParam> data(1, {tiny, 3 * tiny});
+    const auto results = all_results(data, 1);
+    ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_VARIATION, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    EXPECT_NEAR(results.of(ZEB_SS_VARIATION)[0], std::sqrt(0.5), 1e-7);
+}
+
 // Likelihoods and densities, for example: the squares of such weights are no doubles.
 TEST(BasicEstimates, WeightsAtTheEndsOfTheRange) {
     const std::vector<double> x = normal(500 * 2), weights = normal(500, 10);
