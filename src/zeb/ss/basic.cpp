@@ -6,6 +6,7 @@
 #include <limits>
 #include <utility>
 
+#include "zeb/ss/in_doubles.hpp"
 #include "zeb/ss/sums.hpp"
 
 namespace ss {
@@ -154,10 +155,28 @@ template <class T> class BasicEstimates {
                                                                            : 1;
     }
 
+    // The sums of this call. False when there is no memory.
     bool observe(const ThreadServices* services) {
         const Observations<T> x = Observations<T>(task).only(selected);
-        return sum_powers(x, highest, services, variables.data(), total) &&
-               (!matrices || sum_products(x, variables.data(), services, products.data()));
+        if (!sum_powers(x, highest, services, variables.data(), total)) return false;
+        if (!matrices) return true;
+        if (!sum_products(x, variables.data(), services, products.data())) return false;
+        if (std::is_same_v<T, double> || !needs(COR) || products_fit(x.n)) return true;
+        // Floats have correlations even where they have no room for the variances.
+        std::fill_n(products.data(), count * count, 0.0);
+        return in_doubles(task, {{X, x.n * p}, {WEIGHTS, x.n}}, {}, [&](ZebSSTask* wide) {
+            const Observations<double> doubles = Observations<double>(*wide).only(selected);
+            return sum_products(doubles, variables.data(), services, products.data());
+        });
+    }
+    // Whether the products stayed in the range of T: no other is as large or small as those of a variable with itself.
+    bool products_fit(i64 n) const {
+        for (i64 a = 0; a < count; ++a) {
+            PowerSums sums = variables[a];
+            sums.sums[2] = products[a * count + a];
+            if (!powers_fit<T>(sums, 2, n)) return false;
+        }
+        return true;
     }
 
     static TotalWeight carried_weight(T sum, T squares) {
