@@ -103,9 +103,7 @@ template <class T> class BasicEstimates {
 
     bool needs(Field f) const { return needed & ESTIMATE_IN[f]; }
     T* array(Field f) const { return task.array<T>(f); }
-    SymmetricMatrix<T> matrix(Field f, Field storage) const {
-        return {array(f), p, std::int32_t(task.integer(storage))};
-    }
+    SymmetricMatrix<T> matrix(Field f, Field storage) const { return {array(f), p, task.integer(storage)}; }
 
   public:
     BasicEstimates(const ZebSSTask& task, u64 needed, u64 method)
@@ -169,7 +167,8 @@ template <class T> class BasicEstimates {
             return sum_products(doubles, variables.data(), services, products.data());
         });
     }
-    // Whether the products stayed in the range of T: no other is as large or small as those of a variable with itself.
+    // Whether the products stayed in the range of T: those of each variable with itself, to which correlations compare
+    // the others.
     bool products_fit(i64 n) const {
         for (i64 a = 0; a < count; ++a) {
             PowerSums sums = variables[a];
@@ -240,6 +239,7 @@ template <class T> class BasicEstimates {
         const PowerSumsOf<Real> raw{0,
                                     {w, sum(SUM, MEAN, 0), sum(RAW_SUM2, RAW_MOMENT2, 0), sum(RAW_SUM3, RAW_MOMENT3, 0),
                                      sum(RAW_SUM4, RAW_MOMENT4, 0)}};
+        // The mean is in the task, unless it comes from the sum.
         PowerSumsOf<Real> central = raw.about(needs(MEAN) && (given_mean || !needs(SUM)) ? array(MEAN)[j] : raw.mean());
         central.sums[1] = 0;
         if (needs(CENTRAL_MOMENT2))
