@@ -6,6 +6,7 @@
 #include <limits>
 #include <utility>
 
+#include "zeb/ss/in_doubles.hpp"
 #include "zeb/ss/sums.hpp"
 
 namespace ss {
@@ -102,9 +103,7 @@ template <class T> class BasicEstimates {
 
     bool needs(Field f) const { return needed & ESTIMATE_IN[f]; }
     T* array(Field f) const { return task.array<T>(f); }
-    SymmetricMatrix<T> matrix(Field f, Field storage) const {
-        return {array(f), p, std::int32_t(task.integer(storage))};
-    }
+    SymmetricMatrix<T> matrix(Field f, Field storage) const { return {array(f), p, task.integer(storage)}; }
 
   public:
     BasicEstimates(const ZebSSTask& task, u64 needed, u64 method)
@@ -154,10 +153,29 @@ template <class T> class BasicEstimates {
                                                                            : 1;
     }
 
+    // The sums of this call. False when there is no memory.
     bool observe(const ThreadServices* services) {
         const Observations<T> x = Observations<T>(task).only(selected);
-        return sum_powers(x, highest, services, variables.data(), total) &&
-               (!matrices || sum_products(x, variables.data(), services, products.data()));
+        if (!sum_powers(x, highest, services, variables.data(), total)) return false;
+        if (!matrices) return true;
+        if (!sum_products(x, variables.data(), services, products.data())) return false;
+        if (std::is_same_v<T, double> || !needs(COR) || products_fit(x.n)) return true;
+        // Floats have correlations even where they have no room for the variances.
+        std::fill_n(products.data(), count * count, 0.0);
+        return in_doubles(task, {{X, x.n * p}, {WEIGHTS, x.n}}, {}, [&](ZebSSTask* wide) {
+            const Observations<double> doubles = Observations<double>(*wide).only(selected);
+            return sum_products(doubles, variables.data(), services, products.data());
+        });
+    }
+    // Whether the products stayed in the range of T: those of each variable with itself, to which correlations compare
+    // the others.
+    bool products_fit(i64 n) const {
+        for (i64 a = 0; a < count; ++a) {
+            PowerSums sums = variables[a];
+            sums.sums[2] = products[a * count + a];
+            if (!powers_fit<T>(sums, 2, n)) return false;
+        }
+        return true;
     }
 
     static TotalWeight carried_weight(T sum, T squares) {
@@ -221,6 +239,7 @@ template <class T> class BasicEstimates {
         const PowerSumsOf<Real> raw{0,
                                     {w, sum(SUM, MEAN, 0), sum(RAW_SUM2, RAW_MOMENT2, 0), sum(RAW_SUM3, RAW_MOMENT3, 0),
                                      sum(RAW_SUM4, RAW_MOMENT4, 0)}};
+        // The mean is in the task, unless it comes from the sum.
         PowerSumsOf<Real> central = raw.about(needs(MEAN) && (given_mean || !needs(SUM)) ? array(MEAN)[j] : raw.mean());
         central.sums[1] = 0;
         if (needs(CENTRAL_MOMENT2))

@@ -17,8 +17,8 @@ class Grouped {
     const i64 n = task.integer(N);
     const std::pair<i64, i64> range = find_range();  // the lowest and the highest group
     const bool counted = range.second <= 2 * n + 1000;
-    const wex::Scratch<i64> numbers{n},
-        ends{counted ? groups() : 0};  // the observations, and where each group ends there
+    const wex::Scratch<i64> numbers{n};
+    const wex::Scratch<i64> ends{counted ? groups() : 0};  // where each group ends among the numbers
 
     i64 group(i64 i) const { return task.integer(GROUPS, i); }
     std::pair<i64, i64> find_range() const {
@@ -40,6 +40,7 @@ class Grouped {
                       [&](i64 i, i64 j) { return std::pair(group(i), i) < std::pair(group(j), j); });
             return;
         }
+        // First where each group begins. As its numbers come in, that moves on to its end.
         std::fill_n(ends.data(), groups(), i64(0));
         for (i64 i = 0; i < n; ++i) ++ends[group(i)];
         std::exclusive_scan(ends.data(), ends.data() + groups(), ends.data(), i64(0));

@@ -1,4 +1,4 @@
-// A method for floats that needs more digits than they have, computed in doubles.
+// What needs more digits or a wider range than floats have, computed in doubles.
 #pragma once
 #include <algorithm>
 #include <initializer_list>
@@ -13,11 +13,11 @@ struct Numbers {
     std::int64_t count;
 };
 
-// Calls compute(task) with the numbers of a task as doubles: those that the method reads, and its results, which come
-// back as floats.
+// Returns compute(task) with the numbers of a task as doubles: those that it reads, and its results, which come back as
+// floats.
 template <class Compute>
-int in_doubles(const ZebSSTask& floats, std::initializer_list<Numbers> given, std::initializer_list<Numbers> results,
-               const Compute& compute) {
+auto in_doubles(const ZebSSTask& floats, std::initializer_list<Numbers> given, std::initializer_list<Numbers> results,
+                const Compute& compute) {
     ZebSSTask task = floats;
     std::vector<std::vector<double>> copies;
     for (const auto& list : {given, results}) {
@@ -26,9 +26,9 @@ int in_doubles(const ZebSSTask& floats, std::initializer_list<Numbers> given, st
             if (numbers) task.fields[field] = copies.emplace_back(numbers, numbers + count).data();
         }
     }
-    const int status = compute(&task);
+    const auto result = compute(&task);
     for (const auto [field, count] : results) std::copy_n(task.array<double>(field), count, floats.array<float>(field));
-    return status;
+    return result;
 }
 
 }  // namespace ss

@@ -78,7 +78,8 @@ class Conditional {
         }
     }
     i64 missing() const { return count; }
-    // Whether no missing value follows from the others, or is that of a constant.
+    // Whether no missing value follows from the others, or is that of a constant. 1 / inverse(j, j) is what all
+    // other variables leave of a variance.
     bool is_definite() const {
         return std::all_of(variable.begin(), variable.begin() + count, [&](i64 j) {
             const double variance = law.covariance[j * p + j];

@@ -1,3 +1,4 @@
+// Medians, and quantiles of observations with weights.
 #include "zeb/ss/order.hpp"
 
 #include <cmath>
@@ -29,7 +30,9 @@ template <class T> class Weights {
     i64 operator[](i64 i) const { return i64(positive(i) * scale * 0x1p62); }
 };
 
-// The quantile of one variable.
+// The quantile of one variable. Weights are added up in the order of the values until they reach the wanted part. Where
+// one reaches it exactly, the quantile is the middle of its value and the next; where it goes beyond, as far on from
+// the value before as the part is from the sum before. If all weigh 0, the last value counts as the next.
 template <class T> T weighted_quantile(const T* values, const Weights<T>& weights, i64 n, T order, Tagged* room) {
     i64 count = 0;
     for (i64 i = 0; i < n; ++i)

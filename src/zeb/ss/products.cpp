@@ -1,4 +1,6 @@
-// How the sums of products are taken, and the covariances that come from them.
+// How the sums of products are taken, and the covariances that come from them. A block of observations becomes a tile
+// with a row for each variable, less its centre, and zeros up to whole vectors. A sum of products is then the product
+// of two rows.
 #include <cmath>
 
 #include "common/threads.hpp"
@@ -10,11 +12,8 @@ namespace {
 
 using i64 = std::int64_t;
 
-// A block becomes a tile with a row for each variable, less its centre, and zeros up to whole vectors. Four rows times
-// four others keep the processor busy.
-
 template <class T> constexpr i64 TILE = 2048 / sizeof(T);  // observations in a tile
-constexpr i64 SIDE = 4;
+constexpr i64 SIDE = 4;                                    // so many rows times as many others keep the processor busy
 
 // How far rows are apart: an odd number of vectors. At a power of two they would crowd each other out of the cache.
 template <class T> i64 pitch_of(i64 n) { return (std::min(n + LANES<T> - 1, TILE<T>) / LANES<T> | 3) * LANES<T>; }
@@ -64,6 +63,7 @@ template <class T> void turn(const T* const* observations, T* const* rows, i64 p
         if (rows[q]) store<T>(v[q], rows[q] + place);
 }
 
+// Makes the tiles of a range of observations, and multiplies them.
 template <class T> class ProductSummation {
     const Observations<T>& x;
     const PowerSums* const variables;

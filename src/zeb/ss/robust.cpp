@@ -116,7 +116,7 @@ template <class T> class RobustEstimate {
         std::optional<Weight> weight;
         double expected = 0;
         const double least_change = parameters.accuracy * parameters.accuracy;
-        double change = 2 * least_change;
+        double change = INFINITY;
         std::fill_n(weights, n, T(1));
         for (i64 round = 0; round < parameters.most_rounds && change > least_change; ++round) {
             std::copy_n(covariance, p * p, whitening);

@@ -12,13 +12,13 @@
 
 namespace ss {
 
-template <class T> constexpr int ROW_VECTORS = VECTOR_BYTES / 16;  // enough sums at a time to keep the processor busy
-template <class T> constexpr int ROW = ROW_VECTORS<T>* LANES<T>;
+constexpr int ROW_VECTORS = VECTOR_BYTES / 16;  // enough sums at a time to keep the processor busy
+template <class T> constexpr int ROW = ROW_VECTORS* LANES<T>;
 
 // Which variables share a row.
 template <class T> class RowPlan {
     using i64 = std::int64_t;
-    static constexpr int V = ROW_VECTORS<T>, L = LANES<T>;
+    static constexpr int V = ROW_VECTORS, L = LANES<T>;
 
     const Observations<T>& x;
 
@@ -88,11 +88,11 @@ template <class T> struct Rows {
     std::int64_t step, count;
 };
 
-// The sums of two series of rows, up to the power HIGHEST. Whatever has weight 0 counts as nothing, NaNs too. In PLAIN
-// rows every lane counts, and has a weight of its own.
+// The sums of two series of rows, those that lie in memory and then copies, up to the power HIGHEST. Whatever has
+// weight 0 counts as nothing, NaNs too. In PLAIN rows every lane counts, and has a weight of its own.
 template <class T, int HIGHEST, bool WEIGHTED, bool PLAIN>
 void add_rows(const Rows<T> (&series)[2], const T* weights, const RowPlan<T>& plan, RowSums<T>& row) {
-    constexpr int V = ROW_VECTORS<T>, L = LANES<T>, SUMS = std::max(HIGHEST, 1);
+    constexpr int V = ROW_VECTORS, L = LANES<T>, SUMS = std::max(HIGHEST, 1);
     Vector<T> sum[SUMS][V], centre[V];
     Integers<T> counts[V];
     for (int v = 0; v < V; ++v) {

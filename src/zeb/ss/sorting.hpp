@@ -68,7 +68,7 @@ template <class T> bool are_orders(const T* orders, std::int64_t count) {
 
 constexpr std::int64_t SAMPLED = 32;  // one of so many numbers is in the sample, from which Ranks finds others
 // How many keys one needs room for, to sort n numbers or to find some by their ranks.
-inline std::int64_t room_to_sort(std::int64_t n) { return n + n / SAMPLED + 1; }
+inline std::int64_t room_to_sort(std::int64_t n) { return n + n / SAMPLED; }
 
 // Finds some of n numbers by their ranks: values(i) is number i, computed anew in every pass. All are sorted only when
 // that takes less time than to look for `wanted` of them.
@@ -80,7 +80,7 @@ template <class Values> class Ranks {
     const Values values;
     const i64 n;
     i64* const room;
-    i64* const sample = room + n + 1;
+    i64* const sample = room + n;
     i64 samples;  // 0: all keys are in `room`, sorted
 
     // Measured: one of 512 numbers is found as soon as all are sorted, two of 4,096, three of 32,768.

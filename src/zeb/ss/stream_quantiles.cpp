@@ -159,7 +159,6 @@ template <class T> int stream_quantiles(ZebSSTask* task, u64, u64 method, const 
         task->stream_quantiles = wex::allocate<Summaries>(1);
         if (!task->stream_quantiles) return ZEB_SS_NO_MEMORY;
         new (task->stream_quantiles) Summaries(*task, double(*task->array<T>(STREAM_PARAMS)));
-        task->release_stream_quantiles = __zebSQuantilesFreeBuffers;
     }
     auto& summaries = *static_cast<Summaries*>(task->stream_quantiles);
     int status = first ? ZEB_SS_OK : check(*task, summaries);

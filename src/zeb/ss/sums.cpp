@@ -240,9 +240,9 @@ bool sum_powers(const Observations<T>& x, int highest, const ThreadServices* ser
 template <class T> PowerSumsOf<Wider<T>> sum_powers_widely(const Observations<T>& x, i64 j, double centre) {
     PowerSumsOf<Wider<T>> result{centre};
     for (i64 i = 0; i < x.n; ++i) {
-        const T w = x.weights ? x.weights[i] : 1;
+        const T w = x.weights ? x.weights[x.number(i)] : 1;
         if (w == 0) continue;
-        const Wider<T> d = x.at(i, j) - result.centre;
+        const Wider<T> d = x.value(i, j) - result.centre;
         Wider<T> term = w;
         for (int k = 0; k <= 4; ++k, term *= d) result.sums[k] += term;
     }

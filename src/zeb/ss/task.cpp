@@ -64,7 +64,7 @@ std::int32_t __zebsSSNewTask(ZebSSTask** task, const void* p, const void* n, con
 
 std::int32_t __zebSSDeleteTask(ZebSSTask** task) {
     if (!task || !*task) return ZEB_SS_NO_TASK;
-    if ((*task)->release_stream_quantiles) (*task)->release_stream_quantiles(*task);
+    __zebSQuantilesFreeBuffers(*task);
     wex_serv_deallocate(std::exchange(*task, nullptr));
     return ZEB_SS_OK;
 }

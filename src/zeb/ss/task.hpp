@@ -30,9 +30,7 @@ struct ZebSSTask {
     std::uint32_t wide_integers = 0;            // the caller's integers have 64 bits, not 32
     const void* fields[ZEB_SS_FIELD_END] = {};  // by identifier; null until they are set
 
-    // What streaming quantiles keep between calls, and how it is released.
-    void* stream_quantiles = nullptr;
-    void (*release_stream_quantiles)(ZebSSTask*) = nullptr;
+    void* stream_quantiles = nullptr;  // what streaming quantiles keep between calls
 
     // What _zebdSSMahDistance reads and where it writes: observations `first` to `end` - 1, the centre, the inverse
     // covariance with its elements r + c p for r <= c. No editor sets them, nor any method: these use distances().

@@ -351,6 +351,15 @@ TYPED_TEST(BasicEstimatesOf, ShapeAtTheEndsOfTheRange) {
     }
 }
 
+// The squares of their distances are all 0, and so is the sum of these.
+TYPED_TEST(BasicEstimatesOf, TinyNumbersVary) {
+    const double tiny = sizeof(TypeParam) == 8 ? 0x1p-600 : 0x1p-90;
+    Dataset<TypeParam> data(1, {tiny, 3 * tiny});
+    const auto results = all_results(data, 1);
+    ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_VARIATION, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    EXPECT_NEAR(results.of(ZEB_SS_VARIATION)[0], std::sqrt(0.5), 1e-7);
+}
+
 // Likelihoods and densities, for example: the squares of such weights are no doubles.
 TEST(BasicEstimates, WeightsAtTheEndsOfTheRange) {
     const std::vector<double> x = normal(500 * 2), weights = normal(500, 10);
@@ -509,15 +518,18 @@ TYPED_TEST(BasicEstimatesOf, CorrelationAfterABlockWithoutVariation) {
     EXPECT_NEAR(correlation[1], 1 / std::sqrt(12), 1e-6);  // of 1 1, 1 2, 2 3, 4 2
 }
 
-// The product of two variances need not be a number.
-TEST(BasicEstimates, CorrelationAtTheEndsOfTheRange) {
-    for (double scale : {1e-100, 1e100}) {
-        Dataset<double> data(2, {scale, scale, 2 * scale, 3 * scale, 3 * scale, 2 * scale});
-        data.result(ZEB_SS_FIELD_MEAN, 2);
-        const auto& correlation = data.result(ZEB_SS_FIELD_COR, 4);
-        data.integers(ZEB_SS_FIELD_COR_STORAGE, {ZEB_SS_FULL});
-        ASSERT_EQ(_zebdSSBasic(data, ZEB_SS_COR, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-        EXPECT_NEAR(correlation[1], 0.5, 1e-15);
+// The product of two variances need not be a number, and of floats the variances neither.
+TYPED_TEST(BasicEstimatesOf, CorrelationAtTheEndsOfTheRange) {
+    constexpr bool DOUBLE = sizeof(TypeParam) == 8;
+    for (double scale : DOUBLE ? std::vector{1e-100, 1e100} : std::vector{1e-30, 1e-20, 1e20, 1e30}) {
+        Dataset<TypeParam> data(3, {7, scale, scale, 7, 2 * scale, 3 * scale, 7, 3 * scale, 2 * scale});
+        data.integers(ZEB_SS_FIELD_SELECTION, {0, 1, 1});
+        data.numbers(ZEB_SS_FIELD_WEIGHTS, {2, 2, 2});
+        data.result(ZEB_SS_FIELD_MEAN, 3);
+        const auto& correlation = data.result(ZEB_SS_FIELD_COR, 6);
+        data.integers(ZEB_SS_FIELD_COR_STORAGE, {ZEB_SS_LOWER});
+        ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_COR, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+        EXPECT_NEAR(correlation[4], 0.5, 4 * std::numeric_limits<TypeParam>::epsilon()) << scale;
     }
 }
 

@@ -102,6 +102,22 @@ TYPED_TEST(Robust, EstimatesStay) {
     }
 }
 
+// The square of the accuracy need not be a number.
+TEST(Robust, AsExactAsCanBe) {
+    Dataset<double> data(P, contaminated());
+    auto& mean = data.result(ZEB_SS_FIELD_ROBUST_MEAN, P);
+    data.result(ZEB_SS_FIELD_ROBUST_COV, 6);
+    data.integers(ZEB_SS_FIELD_ROBUST_COV_STORAGE, {ZEB_SS_LOWER});
+    data.integers(ZEB_SS_FIELD_ROBUST_PARAM_COUNT, {4});
+    std::vector<std::vector<double>> means;
+    for (double accuracy : {1e-10, 1e-300}) {
+        data.numbers(ZEB_SS_FIELD_ROBUST_PARAMS, {0.4, 0.001, accuracy, 100});
+        ASSERT_EQ(_zebdSSRobustCovariance(data, 0, ZEB_SS_ROBUST_COV, nullptr), ZEB_SS_OK);
+        means.push_back(mean);
+    }
+    for (int j = 0; j < P; ++j) EXPECT_NEAR(means[0][j], means[1][j], 1e-8);
+}
+
 // Outliers in the first variable, and others in whatever units: they are found, and variances have their units.
 TYPED_TEST(Robust, Units) {
     const auto data = [](double unit) {
