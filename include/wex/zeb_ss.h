@@ -282,9 +282,7 @@ ZEB_SS_COMPUTE(CorParametrization)
 ZEB_SS_COMPUTE(RobustCovariance)
 /* Weight 0 for outliers, its own weight for every other observation. FIND_OUTLIERS.
    Without OUTLIER_PARAMS the tail probability is 0.05, which flags far more than 5 % of ordinary observations: 19 % of
-   one variable, 10 % of three. 0.001 flags about 0.1 %.
-   Of a single variable the search may end among the first few observations, so that most others are outliers or the
-   status is ZEB_SS_NO_RESULT: with 0.05 that happens to one of 10 ordinary data sets, with 0.001 to one of 100. */
+   one variable, 10 % of three. 0.001 flags about 0.1 %. */
 ZEB_SS_COMPUTE(OutliersDetection)
 /* Mahalanobis distances. No editor sets what it needs, so that it returns ZEB_SS_NO_DISTANCE_INPUT. */
 ZEB_SS_COMPUTE(MahDistance)

@@ -138,6 +138,12 @@ template <class T> class OutlierDetection {
         subset.n = size;
         return mean_and_covariance(subset, services, centre, covariance);
     }
+    int find_first_distances() { return from_median ? find_distances_from_medians() : find_distances_from_mean(); }
+    // The nearer half of all observations, with its mean and covariance.
+    int choose_nearer_half(i64& size) {
+        size = find_nearer_half(distance, n, nearest.data());
+        return estimate_from_nearest(size);
+    }
     // The first subset, with its mean and covariance: the nearest observations. In data with few different values, some
     // variables may be constant among them or follow from others. If fewer are so in the nearer half of all
     // observations, that is the subset. But around the mean the few that differ in such a variable may be the farthest
@@ -152,8 +158,7 @@ template <class T> class OutlierDetection {
             const int status = find_distances_from_medians();
             return status ? status : choose_first_subset(size);
         }
-        size = find_nearer_half(distance, n, nearest.data());
-        if (const int status = estimate_from_nearest(size)) return status;
+        if (const int status = choose_nearer_half(size)) return status;
         if (rank(p, covariance) > found) return ZEB_SS_OK;
         size = find_nearest(distance, n, smallest, nearest.data());
         return estimate_from_nearest(size);
@@ -167,7 +172,7 @@ template <class T> class OutlierDetection {
         constexpr int MOST_PASSES = 100;  // where the size keeps changing
         if (!numbers || !nearest) return ZEB_SS_NO_MEMORY;
         std::fill_n(weights, n, T(0));
-        if (const int status = from_median ? find_distances_from_medians() : find_distances_from_mean()) return status;
+        if (const int status = find_first_distances()) return status;
         i64 size;
         if (const int status = choose_first_subset(size)) return status;
         for (i64 k = 0; k < size; ++k) weights[nearest[k]] = weight(nearest[k]);
@@ -176,6 +181,7 @@ template <class T> class OutlierDetection {
         // observations make, is small.
         const double limit = std::sqrt(__zebdChi2ICDF(double(p), 1 - double(parameters.alpha)));
         const double correction = 1 + (p + 1.0) / (n - p) + 2.0 / (n - 1 - 3.0 * p), middle = (n + p + 1) * 0.5;
+        bool from_half = false;
         for (int pass = 1;; ++pass) {
             if (const int status = find_distances()) return status;
             const T cut = T(limit * (correction + std::max(0.0, (middle - size) / (middle + size))));
@@ -185,8 +191,16 @@ template <class T> class OutlierDetection {
                 weights[i] = inside ? weight(i) : T(0);
                 size += inside;
             }
+            // Outliers are no majority. But the few nearest observations, above all of a single variable, may happen to
+            // lie so close together that no other is near enough: then the nearer half takes their place.
+            if (size <= before && 2 * size < n && !from_half) {
+                from_half = true;
+                if (const int status = find_first_distances()) return status;
+                if (const int status = choose_nearer_half(size)) return status;
+                continue;
+            }
             const bool settled = !(std::abs(double(size - before)) / before >= parameters.epsilon);
-            if (size >= n || settled || pass == MOST_PASSES) return size > smallest ? ZEB_SS_OK : ZEB_SS_NO_RESULT;
+            if (size >= n || settled || pass >= MOST_PASSES) return size > smallest ? ZEB_SS_OK : ZEB_SS_NO_RESULT;
             Observations<T> subset = x;
             subset.weights = weights;
             if (const int status = mean_and_covariance(subset, services, centre, covariance)) return status;

@@ -80,6 +80,18 @@ TYPED_TEST(Robust, OutliersAreFound) {
     }
 }
 
+// The five observations nearest to the median lie close together by chance in some of many samples.
+TYPED_TEST(Robust, OutliersAreNoMajority) {
+    std::mt19937_64 random(7);
+    std::normal_distribution<double> normal;
+    for (int sample = 0; sample < 100; ++sample) {
+        std::vector<double> x(1000);
+        for (double& value : x) value = normal(random);
+        Dataset<TypeParam> data(1, x);
+        EXPECT_LT(std::ranges::count(find_outliers(data, {2, 0.05, 0.005}), TypeParam(0)), 500) << sample;
+    }
+}
+
 // With a tail of 0 nothing is an outlier.
 TYPED_TEST(Robust, NoTailNoOutliers) {
     Dataset<TypeParam> data(P, contaminated());
