@@ -84,6 +84,9 @@ TEST(Parameters, ImpossibleOnesEnd) {
 
 // Formulas are computed for every candidate, also for those that another one is for.
 TEST(Parameters, OrdinaryOnesRaiseNoFlags) {
+#ifdef __clang__
+    GTEST_SKIP() << "clang computes idle lanes of vectors without regard to flags";
+#endif
     const Stream stream(ZEB_MT19937);
     std::vector<double> r(700);
     for (auto [x, y] : {std::pair{2.5, 0.3}, {50., 0.2}, {2.01, 0.005}}) {
