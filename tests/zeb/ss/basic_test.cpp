@@ -360,6 +360,16 @@ TYPED_TEST(BasicEstimatesOf, TinyNumbersVary) {
     EXPECT_NEAR(results.of(ZEB_SS_VARIATION)[0], std::sqrt(0.5), 1e-7);
 }
 
+// So are those of ordinary distances, times weights that are tiny.
+TYPED_TEST(BasicEstimatesOf, TinyWeightsHideNoVariation) {
+    const double distance = sizeof(TypeParam) == 8 ? 0x1p-40 : 0x1p-20, tiny = std::numeric_limits<TypeParam>::min();
+    Dataset<TypeParam> data(1, {1 - distance, 1 + distance});
+    data.numbers(ZEB_SS_FIELD_WEIGHTS, {tiny, tiny});
+    const auto results = all_results(data, 1);
+    ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_VARIATION, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    EXPECT_NEAR(results.of(ZEB_SS_VARIATION)[0] / distance, std::sqrt(2), 1e-6);
+}
+
 // Likelihoods and densities, for example: the squares of such weights are no doubles.
 TEST(BasicEstimates, WeightsAtTheEndsOfTheRange) {
     const std::vector<double> x = normal(500 * 2), weights = normal(500, 10);
@@ -524,7 +534,7 @@ TYPED_TEST(BasicEstimatesOf, CorrelationAtTheEndsOfTheRange) {
     for (double scale : DOUBLE ? std::vector{1e-100, 1e100} : std::vector{1e-30, 1e-20, 1e20, 1e30}) {
         Dataset<TypeParam> data(3, {7, scale, scale, 7, 2 * scale, 3 * scale, 7, 3 * scale, 2 * scale});
         data.integers(ZEB_SS_FIELD_SELECTION, {0, 1, 1});
-        data.numbers(ZEB_SS_FIELD_WEIGHTS, {2, 2, 2});
+        data.numbers(ZEB_SS_FIELD_WEIGHTS, {1e-20, 1e-20, 1e-20});
         data.result(ZEB_SS_FIELD_MEAN, 3);
         const auto& correlation = data.result(ZEB_SS_FIELD_COR, 6);
         data.integers(ZEB_SS_FIELD_COR_STORAGE, {ZEB_SS_LOWER});
