@@ -93,7 +93,8 @@ template <class T> bool powers_fit(const PowerSums& sums, int highest, std::int6
     if (first == 0 && square == 0 && (sums.centre == 0 || weight * nearest * nearest > LEAST * double(n))) return true;
     // Cubes may cancel each other. The sum of their sizes is no less than this.
     const double power = highest == 4 ? fourth : highest == 3 ? square * std::sqrt(square / weight) : square;
-    return std::isfinite(sums.sums[highest]) && std::min(square, power) > LEAST * std::max(weight, double(n));
+    return std::isfinite((std::abs(sums.sums[highest]) + power) / std::min(weight, 1.0)) &&
+           std::min(square, power) > LEAST * std::max(weight, double(n));
 }
 // If not, this takes the sums of one variable, about a centre near its mean, in a type with room for them: one by one.
 template <class T> using Wider = std::conditional_t<std::is_same_v<T, float>, double, long double>;

@@ -360,14 +360,18 @@ TYPED_TEST(BasicEstimatesOf, TinyNumbersVary) {
     EXPECT_NEAR(results.of(ZEB_SS_VARIATION)[0], std::sqrt(0.5), 1e-7);
 }
 
-// So are those of ordinary distances, times weights that are tiny.
+// So are those of ordinary distances, times weights that are tiny. Such weights also hide that a variance is infinite.
 TYPED_TEST(BasicEstimatesOf, TinyWeightsHideNoVariation) {
-    const double distance = sizeof(TypeParam) == 8 ? 0x1p-40 : 0x1p-20, tiny = std::numeric_limits<TypeParam>::min();
-    Dataset<TypeParam> data(1, {1 - distance, 1 + distance});
-    data.numbers(ZEB_SS_FIELD_WEIGHTS, {tiny, tiny});
-    const auto results = all_results(data, 1);
-    ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_VARIATION, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-    EXPECT_NEAR(results.of(ZEB_SS_VARIATION)[0] / distance, std::sqrt(2), 1e-6);
+    constexpr bool DOUBLE = sizeof(TypeParam) == 8;
+    const double distance = DOUBLE ? 0x1p-40 : 0x1p-20, large = DOUBLE ? 0x1p530 : 0x1p70,
+                 weight = std::numeric_limits<TypeParam>::min();
+    for (const auto& [low, high] : {std::pair(1 - distance, 1 + distance), {large, 3 * large}}) {
+        Dataset<TypeParam> data(1, {low, high});
+        data.numbers(ZEB_SS_FIELD_WEIGHTS, {weight, weight});
+        const auto results = all_results(data, 1);
+        ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_VARIATION, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+        EXPECT_NEAR(results.of(ZEB_SS_VARIATION)[0] * (low + high) / (high - low), std::sqrt(2), 1e-6) << low;
+    }
 }
 
 // Likelihoods and densities, for example: the squares of such weights are no doubles.
