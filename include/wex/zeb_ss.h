@@ -11,8 +11,8 @@
    A task holds addresses and copies nothing: the caller's arrays and integers, which may change between calls, must
    live as long as methods use them. A method computes the wanted estimates, and those that it needs for them, into
    the task's arrays, which must be there for both. Results of variables that are not selected stay as they are, but
-   robust covariance and missing values take all variables, and sorted observations and packed matrices of groups have
-   no gaps for those.
+   robust covariance, outliers and missing values take all variables, and sorted observations and packed matrices of
+   groups have no gaps for those.
 
    Names with a d before SS work in double precision, those with an s in single precision; the precision of a task
    is that of its data. Functions return 0 or a negative ZebSSStatus. A task is used by one thread at a time; methods
