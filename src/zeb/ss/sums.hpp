@@ -1,5 +1,6 @@
 // Sums over observations, from which means, moments and covariances come, in every method. They are taken about centres
-// near the means, so that no digits cancel; one formula then gives them about any other centre.
+// near the means, so that no digits cancel, unless one of the first observations lies extremely far out; one formula
+// then gives them about any other centre.
 #pragma once
 #include <algorithm>
 #include <cmath>
