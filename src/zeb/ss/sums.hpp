@@ -46,10 +46,11 @@ template <class Real> struct PowerSumsOf {
     void add(const PowerSumsOf& other) {
         for (int k = 0; k <= 4; ++k) sums[k] += other.sums[k];
     }
-    // More observations, with a centre of their own; the joint mean becomes the new one.
+    // More observations, with a centre of their own; the joint mean becomes the new one, unless it is infinite.
     void join(const PowerSumsOf& other) {
         if (other.sums[0] == 0) return;
-        const Real joint = mean() + (other.mean() - mean()) * (other.sums[0] / (sums[0] + other.sums[0]));
+        Real joint = mean() + (other.mean() - mean()) * (other.sums[0] / (sums[0] + other.sums[0]));
+        if (!std::isfinite(joint)) joint = centre;
         *this = about(joint);
         add(other.about(joint));
     }
@@ -59,7 +60,7 @@ template <class Real> struct PowerSumsOf {
     // The powers of (x - c) + d.
     PowerSumsOf moved(Real d, Real to) const {
         const auto& [s0, s1, s2, s3, s4] = sums;
-        if (d == 0) return {to, {s0, s1, s2, s3, s4}};  // infinite sums stay so
+        if (d == 0 || (std::isinf(s1) && std::isfinite(d))) return {to, {s0, s1, s2, s3, s4}};  // infinite sums stay so
         return {to,
                 {s0, s1 + d * s0, s2 + d * (2 * s1 + d * s0), s3 + d * (3 * s2 + d * (3 * s1 + d * s0)),
                  s4 + d * (4 * s3 + d * (6 * s2 + d * (4 * s1 + d * s0)))}};

@@ -454,12 +454,17 @@ TYPED_TEST(BasicEstimatesOf, WeightZeroAddsNothing) {
 }
 
 TYPED_TEST(BasicEstimatesOf, InfiniteValuesStayWithTheirVariable) {
-    Dataset<TypeParam> data(2, {1, 2, INFINITY, 4, 3, 6});
-    const auto results = all_results(data, 2);
-    ASSERT_EQ(Basic<TypeParam>(data, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-    EXPECT_THAT(results.of(ZEB_SS_MEAN), testing::ElementsAre(INFINITY, 4));
-    EXPECT_THAT(results.of(ZEB_SS_SUM), testing::ElementsAre(INFINITY, 12));
-    EXPECT_EQ(results.of(ZEB_SS_COV)[3], 4);
+    for (const int times : {1, 50'000}) {  // so many observations are summed in several ranges
+        std::vector<double> x = {1, 2, INFINITY, 4, 3, 6};
+        for (int i = 1; i < times; ++i) x.insert(x.end(), {1, 2, 2, 4, 3, 6});
+        Dataset<TypeParam> data(2, x);
+        const auto results = all_results(data, 2);
+        ASSERT_EQ(Basic<TypeParam>(data, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+        EXPECT_THAT(results.of(ZEB_SS_MEAN), testing::ElementsAre(INFINITY, 4));
+        EXPECT_THAT(results.of(ZEB_SS_SUM), testing::ElementsAre(INFINITY, 12 * times));
+        EXPECT_EQ(results.of(ZEB_SS_RAW_MOMENT2)[0], INFINITY);
+        EXPECT_EQ(results.of(ZEB_SS_COV)[3], TypeParam(8.0 * times / (3.0 * times - 1)));
+    }
 }
 
 // ---- Several calls, given sums ----
