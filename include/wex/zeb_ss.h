@@ -11,8 +11,8 @@
    A task holds addresses and copies nothing: the caller's arrays and integers, which may change between calls, must
    live as long as methods use them. A method computes the wanted estimates, and those that it needs for them, into
    the task's arrays, which must be there for both. Results of variables that are not selected stay as they are, but
-   robust covariance and missing values take all variables, and sorted observations and packed matrices of groups have
-   no gaps for those.
+   robust covariance, outliers and missing values take all variables, and sorted observations and packed matrices of
+   groups have no gaps for those.
 
    Names with a d before SS work in double precision, those with an s in single precision; the precision of a task
    is that of its data. Functions return 0 or a negative ZebSSStatus. A task is used by one thread at a time; methods
@@ -246,7 +246,8 @@ int32_t __zebsSSEditMtxParametrz(ZebSSTask* task, void* cor, void* cor_storage, 
    Data that come in blocks take a call each: with CARRIED_WEIGHTS, two zeros before the first call, the estimates go on
    from those in the task. Third and fourth central moments, and kurtosis, go on from the lower ones: set those as well,
    or data far from 0 lose their digits. For third and fourth central sums set those below them, or they are wrong. Not
-   about another given mean, nor for variances about a given mean after a first block of one observation. */
+   about another given mean, nor for variances about a given mean after a first block of one observation. What the type
+   has no room for is lost to the next call: the variances of floats around 1e-20, for example. */
 ZEB_SS_COMPUTE(Basic)
 
 /* ---- Order statistics ---- */
@@ -282,7 +283,7 @@ ZEB_SS_COMPUTE(CorParametrization)
 ZEB_SS_COMPUTE(RobustCovariance)
 /* Weight 0 for outliers, its own weight for every other observation. FIND_OUTLIERS.
    Without OUTLIER_PARAMS the tail probability is 0.05, which flags far more than 5 % of ordinary observations: 19 % of
-   one variable, 10 % of three. 0.001 flags about 0.1 %. */
+   one variable, and 26 % where there are only a hundred; 10 % of three. 0.001 flags about 0.1 %. */
 ZEB_SS_COMPUTE(OutliersDetection)
 /* Mahalanobis distances. No editor sets what it needs, so that it returns ZEB_SS_NO_DISTANCE_INPUT. */
 ZEB_SS_COMPUTE(MahDistance)

@@ -164,7 +164,8 @@ template <class T> class BasicEstimates {
         std::fill_n(products.data(), count * count, 0.0);
         return in_doubles(task, {{X, x.n * p}, {WEIGHTS, x.n}}, {}, [&](ZebSSTask* wide) {
             const Observations<double> doubles = Observations<double>(*wide).only(selected);
-            return sum_products(doubles, variables.data(), services, products.data());
+            return sum_powers(doubles, highest, services, variables.data(), total) &&
+                   sum_products(doubles, variables.data(), services, products.data());
         });
     }
     // Whether the products stayed in the range of T: those of each variable with itself, to which correlations compare

@@ -56,6 +56,14 @@ template <class T> Matrix<T> without_units(const Matrix<T>& covariance, const Co
     return (covariance.array().colwise() / deviations.array()).rowwise() / deviations.array().transpose();
 }
 
+// Whether a variance has all its digits. Without one, all numbers are the same: zeros, or so large that even their
+// neighbours would have squares.
+template <class T> bool has_room(T mean, T variance) {
+    constexpr T LEAST = std::numeric_limits<T>::min();
+    const T nearest = mean * std::numeric_limits<T>::epsilon() / 2;
+    return variance >= LEAST || (variance == 0 && (mean == 0 || nearest * nearest >= LEAST));
+}
+
 template <class T>
 int distances_of_range(ZebSSTask* task, std::uint64_t, std::uint64_t, const ThreadServices* services) {
     if (!task) return ZEB_SS_NO_TASK;
@@ -74,8 +82,10 @@ int distances_of_range(ZebSSTask* task, std::uint64_t, std::uint64_t, const Thre
 
 }  // namespace
 
-template <class T> int whiten(i64 p, T* covariance, i64& dimensions) {
+template <class T> int whiten(i64 p, const T* mean, T* covariance, i64& dimensions) {
     MatrixView<T> matrix(covariance, p, p);
+    for (i64 j = 0; j < p; ++j)
+        if (std::is_same_v<T, float> && !has_room(mean[j], matrix(j, j))) return NEEDS_DOUBLES;
     const Column<T> deviation = deviations<T>(matrix);
     matrix = without_units<T>(matrix, deviation);
     // Constants are independent variables with a hundredth of the least variance: what differs from them lies far away.
@@ -113,9 +123,9 @@ template <class T> int invert(i64 p, T* elements) {
     return ZEB_SS_OK;
 }
 
-#define INSTANTIATE(T)                  \
-    template int whiten(i64, T*, i64&); \
-    template i64 rank(i64, const T*);   \
+#define INSTANTIATE(T)                            \
+    template int whiten(i64, const T*, T*, i64&); \
+    template i64 rank(i64, const T*);             \
     template int invert(i64, T*);
 INSTANTIATE(double)
 INSTANTIATE(float)

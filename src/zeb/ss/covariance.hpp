@@ -18,8 +18,9 @@ constexpr int NEEDS_DOUBLES = 1;
 
 // Replaces the covariance by a whitening matrix: observations times it have independent variables of variance 1. It is
 // upper triangular. Constants, and variables that follow from others, get slightly larger variances before;
-// `dimensions` is the number of the others. Returns a ZebSSStatus.
-template <class T> int whiten(std::int64_t p, T* covariance, std::int64_t& dimensions);
+// `dimensions` is the number of the others. The mean tells constants from floats so near 0 that their squares are 0.
+// Returns a ZebSSStatus.
+template <class T> int whiten(std::int64_t p, const T* mean, T* covariance, std::int64_t& dimensions);
 
 // How many variables don't follow from others.
 template <class T> std::int64_t rank(std::int64_t p, const T* covariance);

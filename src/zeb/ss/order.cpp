@@ -10,7 +10,8 @@ namespace {
 using i64 = std::int64_t;
 
 // Weights in units of a power of two, of which there are less than 2^62 together: whole numbers have exact sums. What
-// is negative or not a number counts as 0; what is infinite as 2^960, of which any number have a finite sum.
+// is negative or not a number counts as 0; what is larger than 2^960, or infinite, as that: any number of these have a
+// finite sum.
 template <class T> class Weights {
     const T* const weights;
     double scale;

@@ -79,7 +79,7 @@ template <class T> class OutlierDetection {
 
     int find_distances() {
         i64 dimensions;
-        if (const int status = whiten(p, covariance, dimensions)) return status;
+        if (const int status = whiten(p, centre, covariance, dimensions)) return status;
         const MatrixView<T> whitening(covariance, p, p);
         return distances(x, centre, whitening.template triangularView<Eigen::Upper>(), services, distance);
     }

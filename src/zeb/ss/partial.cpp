@@ -60,8 +60,12 @@ template <class T> int partial(ZebSSTask* task, u64 estimates, u64 method, const
     };
     const auto at = [&](i64 i, i64 j) { return result(std::max(i, j), std::min(i, j)); };
     write(covariance, PARTIAL_COV, PARTIAL_COV_STORAGE, at);
-    write(correlation, PARTIAL_COR, PARTIAL_COR_STORAGE,
-          [&](i64 i, i64 j) { return i == j ? at(i, i) : T(at(i, j) / std::sqrt(double(at(i, i)) * at(j, j))); });
+    write(correlation, PARTIAL_COR, PARTIAL_COR_STORAGE, [&](i64 i, i64 j) {
+        if (i == j) return at(i, i);
+        const double a = at(i, i), b = at(j, j);
+        // Doubles have no room for the product of some variances.
+        return T(std::isnormal(a * b) ? at(i, j) / std::sqrt(a * b) : at(i, j) / std::sqrt(a) / std::sqrt(b));
+    });
     return ZEB_SS_OK;
 }
 

@@ -121,7 +121,7 @@ template <class T> class RobustEstimate {
         for (i64 round = 0; round < parameters.most_rounds && change > least_change; ++round) {
             std::copy_n(covariance, p * p, whitening);
             i64 found;
-            int status = whiten(p, whitening, found);
+            int status = whiten(p, mean, whitening, found);
             if (!status) status = distances(x, mean, triangle, services, distance);
             if (status) return status;
             if (found != dimensions) {

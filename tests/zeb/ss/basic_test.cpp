@@ -360,6 +360,20 @@ TYPED_TEST(BasicEstimatesOf, TinyNumbersVary) {
     EXPECT_NEAR(results.of(ZEB_SS_VARIATION)[0], std::sqrt(0.5), 1e-7);
 }
 
+// So are those of ordinary distances, times weights that are tiny. Such weights also hide that a variance is infinite.
+TYPED_TEST(BasicEstimatesOf, TinyWeightsHideNoVariation) {
+    constexpr bool DOUBLE = sizeof(TypeParam) == 8;
+    const double distance = DOUBLE ? 0x1p-40 : 0x1p-20, large = DOUBLE ? 0x1p530 : 0x1p70,
+                 weight = std::numeric_limits<TypeParam>::min();
+    for (const auto& [low, high] : {std::pair(1 - distance, 1 + distance), {large, 3 * large}}) {
+        Dataset<TypeParam> data(1, {low, high});
+        data.numbers(ZEB_SS_FIELD_WEIGHTS, {weight, weight});
+        const auto results = all_results(data, 1);
+        ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_VARIATION, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+        EXPECT_NEAR(results.of(ZEB_SS_VARIATION)[0] * (low + high) / (high - low), std::sqrt(2), 1e-6) << low;
+    }
+}
+
 // Likelihoods and densities, for example: the squares of such weights are no doubles.
 TEST(BasicEstimates, WeightsAtTheEndsOfTheRange) {
     const std::vector<double> x = normal(500 * 2), weights = normal(500, 10);
@@ -440,12 +454,17 @@ TYPED_TEST(BasicEstimatesOf, WeightZeroAddsNothing) {
 }
 
 TYPED_TEST(BasicEstimatesOf, InfiniteValuesStayWithTheirVariable) {
-    Dataset<TypeParam> data(2, {1, 2, INFINITY, 4, 3, 6});
-    const auto results = all_results(data, 2);
-    ASSERT_EQ(Basic<TypeParam>(data, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
-    EXPECT_THAT(results.of(ZEB_SS_MEAN), testing::ElementsAre(INFINITY, 4));
-    EXPECT_THAT(results.of(ZEB_SS_SUM), testing::ElementsAre(INFINITY, 12));
-    EXPECT_EQ(results.of(ZEB_SS_COV)[3], 4);
+    for (const int times : {1, 50'000}) {  // so many observations are summed in several ranges
+        std::vector<double> x = {1, 2, INFINITY, 4, 3, 6};
+        for (int i = 1; i < times; ++i) x.insert(x.end(), {1, 2, 2, 4, 3, 6});
+        Dataset<TypeParam> data(2, x);
+        const auto results = all_results(data, 2);
+        ASSERT_EQ(Basic<TypeParam>(data, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+        EXPECT_THAT(results.of(ZEB_SS_MEAN), testing::ElementsAre(INFINITY, 4));
+        EXPECT_THAT(results.of(ZEB_SS_SUM), testing::ElementsAre(INFINITY, 12 * times));
+        EXPECT_EQ(results.of(ZEB_SS_RAW_MOMENT2)[0], INFINITY);
+        EXPECT_EQ(results.of(ZEB_SS_COV)[3], TypeParam(8.0 * times / (3.0 * times - 1)));
+    }
 }
 
 // ---- Several calls, given sums ----
@@ -524,7 +543,7 @@ TYPED_TEST(BasicEstimatesOf, CorrelationAtTheEndsOfTheRange) {
     for (double scale : DOUBLE ? std::vector{1e-100, 1e100} : std::vector{1e-30, 1e-20, 1e20, 1e30}) {
         Dataset<TypeParam> data(3, {7, scale, scale, 7, 2 * scale, 3 * scale, 7, 3 * scale, 2 * scale});
         data.integers(ZEB_SS_FIELD_SELECTION, {0, 1, 1});
-        data.numbers(ZEB_SS_FIELD_WEIGHTS, {2, 2, 2});
+        data.numbers(ZEB_SS_FIELD_WEIGHTS, {1e-20, 1e-20, 1e-20});
         data.result(ZEB_SS_FIELD_MEAN, 3);
         const auto& correlation = data.result(ZEB_SS_FIELD_COR, 6);
         data.integers(ZEB_SS_FIELD_COR_STORAGE, {ZEB_SS_LOWER});

@@ -134,6 +134,21 @@ TYPED_TEST(Covariances, GivenOtherVariables) {
     }
 }
 
+// The product of two partial variances need not be a number.
+TYPED_TEST(Covariances, GivenOthersAtTheEndsOfTheRange) {
+    const double largest = sizeof(TypeParam) == 8 ? 1e170 : 1e30;
+    for (double scale : {1 / largest, largest}) {
+        Dataset<TypeParam> data(3, {0, 0, 0});
+        data.integers(ZEB_SS_FIELD_ROLES, {1, 1, -1});
+        data.numbers(ZEB_SS_FIELD_COV, {2 * scale, scale, 2 * scale, 0, 0, scale});
+        data.integers(ZEB_SS_FIELD_COV_STORAGE, {ZEB_SS_LOWER});
+        auto& correlation = data.result(ZEB_SS_FIELD_PARTIAL_COR, 3);
+        data.integers(ZEB_SS_FIELD_PARTIAL_COR_STORAGE, {ZEB_SS_LOWER});
+        ASSERT_EQ(PartialCovariance<TypeParam>(data, ZEB_SS_PARTIAL_COR, ZEB_SS_SUMS_FIRST, nullptr), 0);
+        EXPECT_NEAR(correlation[1], 0.5, 1e-6) << scale;
+    }
+}
+
 TYPED_TEST(Covariances, GivenVariablesThatDontVary) {
     Dataset<TypeParam> data(2, {0, 0});
     auto partial = [&] { return PartialCovariance<TypeParam>(data, ZEB_SS_PARTIAL_COV, ZEB_SS_SUMS_FIRST, nullptr); };

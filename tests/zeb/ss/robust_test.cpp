@@ -247,6 +247,23 @@ TEST(Robust, FloatsLikeDoubles) {
     }
 }
 
+// Numbers whose squares no float can hold are no constants, alone and beside an ordinary variable.
+TYPED_TEST(Robust, TinyNumbers) {
+    constexpr double TINY = 1e-30;
+    const std::vector<double> all = contaminated();
+    for (int p : {1, 2}) {
+        std::vector<double> x;
+        for (int i = 0; i < N; ++i) {
+            x.push_back(TINY * all[i * P]);
+            if (p == 2) x.push_back(i % 7);
+        }
+        const Findings<TypeParam> found(p, x);
+        EXPECT_EQ(std::count(found.weights.begin(), found.weights.begin() + OUTLIERS, 0), OUTLIERS) << p;
+        EXPECT_LE(std::ranges::count(found.weights, 0), OUTLIERS + 10) << p;
+        EXPECT_NEAR(found.mean[0] / TINY, MEAN[0], 0.1) << p;
+    }
+}
+
 // Each variable has the same variance in any order of the variables, and whether or not there are others that follow
 // from them, or are the same in most or all observations.
 TYPED_TEST(Robust, VariablesThatTellNothingNew) {
