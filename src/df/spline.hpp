@@ -146,12 +146,10 @@ template <class T> class Spline {
     template <class Order, class WholePieces>
     T integral(const Pieces& c, Order order, T low, std::int64_t first, T high, std::int64_t last,
                const WholePieces& whole_pieces) const {
+        if (std::isunordered(low, high)) last = first;  // no other piece matters
         for (; last > first; --last) {
             const T start = begin(last);
-            if (!(high > start)) [[unlikely]] {          // the last piece is not touched
-                if (std::isnan(high)) last = first + 1;  // nor is any other but the first
-                continue;
-            }
+            if (!(high > start)) continue;  // the last piece is not touched
             double sum = in_piece(c, order, first, low, begin(first + 1));
             if (first + 1 < last) sum += whole_pieces(first + 1, last);
             return T(sum + in_piece(c, order, last, start, high));
