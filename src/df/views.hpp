@@ -40,8 +40,6 @@ template <class T> class Partition {
     T operator[](std::int64_t i) const { return !uniform ? x[i] : i < sites - 1 ? std::fma(T(i), step, x[0]) : x[1]; }
     T width(std::int64_t cell) const { return uniform ? step : x[cell + 1] - x[cell]; }
     T inverse_width(std::int64_t cell) const { return uniform ? inverse_step : 1 / (x[cell + 1] - x[cell]); }
-    // From site i to site j.
-    T span(std::int64_t i, std::int64_t j) const { return uniform ? T(j - i) * step : x[j] - x[i]; }
 
     // `count` sites from number `first` on.
     void copy(std::int64_t first, int count, T* to) const {
