@@ -234,7 +234,9 @@ enum {
     DF_BY_FUNCTION = 16 /* integrals of the first function over all pairs, then the second */
 };
 
-/* Beside splines of any order, tasks of order 0 are evaluated by their type: */
+/* Beside splines of any order, tasks of order 0 are evaluated by their type. A site that is looked up may be 2^-40 off
+   on an evenly spaced partition, 2^-12 in single precision. Sites beyond 8,000 (4,000) have larger rounding errors:
+   there it must be x[0] + i step, rounded once. */
 enum {
     DF_LOOKUP = 6,     /* the value at the site, which must be one of the partition, also with callbacks */
     DF_STEP_LEFT = 7,  /* the value at the left end of the cell */

@@ -171,7 +171,7 @@ template <class T> class Spline {
         }
         return ((sums[0] + sums[4]) + (sums[2] + sums[6])) + ((sums[1] + sums[5]) + (sums[3] + sums[7]));
     }
-    // On a uniform partition rounding is forgiven, but never as much as would join two sites.
+    // On a uniform partition a site may be a little off, but never as much as would join two sites.
     bool is_site(T site, std::int64_t i) const {
         const T tolerance = x.uniform ? std::min(SITE_ROUNDING<T>, x.width(0) / 4) : T(0);
         return std::abs(site - x[i]) <= tolerance;
