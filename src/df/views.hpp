@@ -7,8 +7,8 @@
 
 namespace df {
 
-// `count` of some evenly spaced numbers, from number `first` on, each rounded once. Counting in 32 bits, which is
-// enough for nearly all, becomes vectors on every machine.
+// `count` of some evenly spaced numbers, from number `first` on, each rounded once; beyond 2^24 floats their places are
+// rounded, too. Counting in 32 bits, which is enough for nearly all, becomes vectors on every machine.
 template <class T> void space_evenly(T start, T step, std::int64_t first, int count, T* to) {
     const auto fill = [=](auto number) {
         for (int i = 0; i < count; ++i) to[i] = std::fma(T(number + i), step, start);
