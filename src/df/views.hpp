@@ -69,7 +69,7 @@ template <class T> struct Values {
     Values(const DFTask& task, std::int64_t function)
         : first(static_cast<const T*>(task.y[values_by_site(task) ? 0 : function]) +
                 (values_by_site(task) ? function : 0)),
-          stride(values_by_site(task) ? task.ny : 1) {}
+          stride(values_by_site(task) ? std::max<std::int64_t>(task.ny, 1) : 1) {}
     T operator[](std::int64_t i) const { return first[i * stride]; }
 };
 

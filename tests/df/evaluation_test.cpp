@@ -410,6 +410,22 @@ TYPED_TEST(EvaluationTest, StepFunctionsOnAnyGrid) {
     }
 }
 
+// A task without functions is interpolated as one of a single function, in whatever order its values are stored.
+TYPED_TEST(EvaluationTest, NoFunctionsMeanOne) {
+    using T = TypeParam;
+    const T x[] = {0, 1, 2, 3}, sites[] = {0, T(1.5), 2};
+    T y[] = {10, 20, 30, 40};
+    for (std::int64_t yhint : {DF_VALUES_BY_FUNCTION, DF_VALUES_BY_SITE, DF_VALUES_APART}) {
+        Task task;
+        Entries<T>::new_task(&task.task, 4, x, 0, 0, nullptr, yhint, 0);
+        Entries<T>::edit_pointer(task, DF_Y, y);
+        Entries<T>::edit_spline(task, 0, DF_STEP_LEFT, 0, nullptr, 0, nullptr, nullptr, 0);
+        T r[3];
+        EXPECT_EQ(interpolate<T>(task, 3, sites, r), DF_OK);
+        EXPECT_THAT(r, testing::ElementsAre(10, 20, 30)) << yhint;
+    }
+}
+
 TYPED_TEST(EvaluationTest, Integrals) {
     using T = TypeParam;
     for (Class kind : {LINEAR, QUADRATIC, CUBIC, KNOTS, QUINTIC, STEP_RIGHT, STEP_LEFT}) {
