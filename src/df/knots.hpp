@@ -43,7 +43,7 @@ template <class T> class Knots {
     }
 
   private:
-    // A caller's compiler may round the sum once or twice.
+    // The last site as the step gives it. The caller's compiler rounds that once or twice.
     bool is_computed_end(T knot) const {
         const T step = x.width(0), steps = T(x.cells());
         return x.uniform && (knot == x.first() + steps * step || knot == std::fma(steps, step, x.first()));
