@@ -165,8 +165,9 @@ int32_t __zebCopyStreamState(StreamState* target, const StreamState* source);
 /* The stream goes on with numbers k, k + nstreams, k + 2 nstreams, ... of its sequence. Of a quasi-random stream,
    nstreams 0x7FFFFFFF selects coordinate k. */
 int32_t __zebLeapfrogStream(StreamState* stream, uint32_t k, int32_t nstreams);
-/* Skips nskip numbers. A normal or gamma number that an earlier request left over stays the next of its kind, also in
-   copies: split a stream before it has given any. */
+/* Skips nskip numbers; of a quasi-random stream all coordinates count, also when it gives a single one. A normal or
+   gamma number that an earlier request left over stays the next of its kind, also in copies: split a stream before it
+   has given any. */
 int32_t __zebSkipAheadStream(StreamState* stream, uint64_t nskip);
 BrngId __zebGetStreamStateBrng(const StreamState* stream);
 /* A stream whose generator state the caller fills. The other arguments are those of __zebGetBrngBaseOffset. */

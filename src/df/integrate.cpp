@@ -1,6 +1,7 @@
 // Integration of a task's functions between pairs of limits, block by block. Where the intervals have many pieces
 // together, the integrals over whole pieces are summed up beforehand. The caller's callbacks may take over the parts of
 // an interval left of the partition, inside it or right of it.
+#include <cmath>
 #include <cstdlib>
 
 #include "common/scratch.hpp"
@@ -122,7 +123,9 @@ template <class T>
 void Request<T>::integrate_parts(const Batch& batch, Limit<T> low, Limit<T> high, T sign, T* values, T* r,
                                  std::int32_t& status) const {
     const T first = spline.x.first(), last = spline.x.last();
-    for (std::int64_t f = 0; f < functions; ++f) r[f * function_stride] = 0;
+    // What is not a number may lie in none of the parts, whose sum would then be 0.
+    const T nothing = std::isunordered(low.value, high.value) ? T(NAN) : T(0);
+    for (std::int64_t f = 0; f < functions; ++f) r[f * function_stride] = nothing;
 
     auto add = [&](Callback callback, Limit<T> from, Limit<T> to) {
         if (status < 0) return;
@@ -142,6 +145,7 @@ void Request<T>::integrate_parts(const Batch& batch, Limit<T> low, Limit<T> high
     // A callback learns the cells of the whole interval's limits.
     if (low.value < first) add(below, low, {std::min(high.value, first), low.cell, 0});
     if (high.value > last) {
+        high.cell = spline.x.sites;  // rounding may have put it inside
         // A left-end step function goes on with the value of its last cell here, without callbacks with its last value.
         const std::int64_t piece = spline.last_piece() - (spline.kind == SplineKind::step_left);
         add(above, {std::max(low.value, last), high.cell, piece}, {high.value, high.cell, piece});
@@ -180,9 +184,16 @@ template <class T> bool Request<T>::sums_pay(std::int64_t pieces) const {
     return pieces > 2 * spline.x.cells() + 4 * pairs;
 }
 
+// How many pieces, or cells, an interval goes through besides one: none if an end is not a number.
+template <class T> std::int64_t pieces_between(T left, std::int64_t left_piece, T right, std::int64_t right_piece) {
+    return std::isunordered(left, right) ? 0 : std::abs(right_piece - left_piece);
+}
+
 template <class T> std::int64_t Request<T>::count_pieces(const Limits<T>& left, const Limits<T>& right) const {
     std::int64_t pieces = 0;
-    for (std::int64_t i = 0; i < pairs; ++i) pieces += std::abs(right.piece[i] - left.piece[i]);
+    for (std::int64_t i = 0; i < pairs; ++i) {
+        pieces += pieces_between(left.value[i], left.piece[i], right.value[i], right.piece[i]);
+    }
     return pieces;
 }
 
@@ -197,7 +208,8 @@ template <class T> std::int64_t Request<T>::estimate_pieces() const {
             limits[count++] = left_limits[next], limits[count++] = right_limits[next];
         }
         left_search.find(count, limits, found);
-        for (std::int64_t i = 0; i < count; i += 2) cells += std::abs(found[i + 1] - found[i]);
+        for (std::int64_t i = 0; i < count; i += 2)
+            cells += pieces_between(limits[i], found[i], limits[i + 1], found[i + 1]);
     }
     return STEP * cells;
 }

@@ -32,14 +32,21 @@ template <class T> class Knots {
         if (!uniform) {
             const T tolerance = x.uniform ? SITE_ROUNDING<T> : T(0);
             auto meets = [&](T knot, T site) { return std::abs(knot - site) <= tolerance; };
-            const T last = ic[x.sites], computed = x.first() + x.span(0, x.cells());
-            if (!meets(ic[0], x.first()) || !(meets(last, x.last()) || last == computed)) return false;
+            if (!meets(ic[0], x.first()) || !(meets(ic[x.sites], x.last()) || is_computed_end(ic[x.sites])))
+                return false;
         }
         for (std::int64_t i = 1; i < x.sites; ++i) {
             const T knot = (*this)[i];
             if (!(x[i - 1] < knot && knot < x[i])) return false;
         }
         return true;
+    }
+
+  private:
+    // The last site as the step gives it. The caller's compiler rounds that once or twice.
+    bool is_computed_end(T knot) const {
+        const T step = x.width(0), steps = T(x.cells());
+        return x.uniform && (knot == x.first() + steps * step || knot == std::fma(steps, step, x.first()));
     }
 };
 

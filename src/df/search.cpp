@@ -120,7 +120,7 @@ template <class Index, class T> void find_block(const Search<T>& search, int n, 
     find_by_halving(search, Index(begin), Index(end - begin), n, sites, cells);
 }
 
-// By rounding the formula can be one cell off beside the inner sites.
+// By rounding the formula can be one cell off beside a site. Only the two ends themselves are sure.
 template <class T>
 void find_by_formula(const T* x, std::int64_t nx, T cells_per_length, std::int64_t n, const T* sites,
                      std::int64_t* cells) {

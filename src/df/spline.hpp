@@ -146,12 +146,10 @@ template <class T> class Spline {
     template <class Order, class WholePieces>
     T integral(const Pieces& c, Order order, T low, std::int64_t first, T high, std::int64_t last,
                const WholePieces& whole_pieces) const {
+        if (std::isunordered(low, high)) last = first;  // no other piece matters
         for (; last > first; --last) {
             const T start = begin(last);
-            if (!(high > start)) [[unlikely]] {          // the last piece is not touched
-                if (std::isnan(high)) last = first + 1;  // nor is any other but the first
-                continue;
-            }
+            if (!(high > start)) continue;  // the last piece is not touched
             double sum = in_piece(c, order, first, low, begin(first + 1));
             if (first + 1 < last) sum += whole_pieces(first + 1, last);
             return T(sum + in_piece(c, order, last, start, high));
@@ -173,7 +171,7 @@ template <class T> class Spline {
         }
         return ((sums[0] + sums[4]) + (sums[2] + sums[6])) + ((sums[1] + sums[5]) + (sums[3] + sums[7]));
     }
-    // On a uniform partition rounding is forgiven, but never as much as would join two sites.
+    // On a uniform partition a site may be a little off, but never as much as would join two sites.
     bool is_site(T site, std::int64_t i) const {
         const T tolerance = x.uniform ? std::min(SITE_ROUNDING<T>, x.width(0) / 4) : T(0);
         return std::abs(site - x[i]) <= tolerance;

@@ -7,8 +7,8 @@
 
 namespace df {
 
-// `count` of some evenly spaced numbers, from number `first` on, each rounded once. Counting in 32 bits, which is
-// enough for nearly all, becomes vectors on every machine.
+// `count` of some evenly spaced numbers, from number `first` on, each rounded once; beyond 2^24 floats their places are
+// rounded, too. Counting in 32 bits, which is enough for nearly all, becomes vectors on every machine.
 template <class T> void space_evenly(T start, T step, std::int64_t first, int count, T* to) {
     const auto fill = [=](auto number) {
         for (int i = 0; i < count; ++i) to[i] = std::fma(T(number + i), step, start);
@@ -40,8 +40,6 @@ template <class T> class Partition {
     T operator[](std::int64_t i) const { return !uniform ? x[i] : i < sites - 1 ? std::fma(T(i), step, x[0]) : x[1]; }
     T width(std::int64_t cell) const { return uniform ? step : x[cell + 1] - x[cell]; }
     T inverse_width(std::int64_t cell) const { return uniform ? inverse_step : 1 / (x[cell + 1] - x[cell]); }
-    // From site i to site j.
-    T span(std::int64_t i, std::int64_t j) const { return uniform ? T(j - i) * step : x[j] - x[i]; }
 
     // `count` sites from number `first` on.
     void copy(std::int64_t first, int count, T* to) const {
@@ -71,7 +69,7 @@ template <class T> struct Values {
     Values(const DFTask& task, std::int64_t function)
         : first(static_cast<const T*>(task.y[values_by_site(task) ? 0 : function]) +
                 (values_by_site(task) ? function : 0)),
-          stride(values_by_site(task) ? task.ny : 1) {}
+          stride(values_by_site(task) ? std::max<std::int64_t>(task.ny, 1) : 1) {}
     T operator[](std::int64_t i) const { return first[i * stride]; }
 };
 

@@ -269,6 +269,24 @@ TYPED_TEST(Construction, QuadraticKnots) {
     }
 }
 
+// The last knot on a uniform partition may be what the step gives for the last site. The caller's compiler rounds that
+// once or twice.
+TYPED_TEST(Construction, LastKnotComputedByTheCaller) {
+    using T = TypeParam;
+    const int last = 6;
+    for (int i = 0; i < 50; ++i) {
+        const T from = T(-1e5 - i / 7.0), to = T(-2e4 + i / 3.0), step = (to - from) / last;
+        Spline<T> spline{QUADRATIC, {from, to},  {std::vector<T>(last + 1)}, 12, {0, 0}, {from},
+                         1,         DF_IC_KNOTS, DF_UNIFORM_PARTITION};
+        for (int k = 0; k < last; ++k) spline.ic.push_back(from + (T(k) + T(0.5)) * step);
+        for (T end : {T(from + last * step), std::fma(T(last), step, from)}) {
+            spline.ic.push_back(end);
+            spline.build(0, nullptr);
+            spline.ic.pop_back();
+        }
+    }
+}
+
 // Evenly spaced sites may lie as far apart as the number type allows. Those that coincide are no error: values stay,
 // and slopes are not finite.
 TYPED_TEST(Construction, AnyStep) {

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cfenv>
 #include <cmath>
 #include <cstdint>
 #include <functional>
@@ -409,6 +410,22 @@ TYPED_TEST(EvaluationTest, StepFunctionsOnAnyGrid) {
     }
 }
 
+// A task without functions is interpolated as one of a single function, in whatever order its values are stored.
+TYPED_TEST(EvaluationTest, NoFunctionsMeanOne) {
+    using T = TypeParam;
+    const T x[] = {0, 1, 2, 3}, sites[] = {0, T(1.5), 2};
+    T y[] = {10, 20, 30, 40};
+    for (std::int64_t yhint : {DF_VALUES_BY_FUNCTION, DF_VALUES_BY_SITE, DF_VALUES_APART}) {
+        Task task;
+        Entries<T>::new_task(&task.task, 4, x, 0, 0, nullptr, yhint, 0);
+        Entries<T>::edit_pointer(task, DF_Y, y);
+        Entries<T>::edit_spline(task, 0, DF_STEP_LEFT, 0, nullptr, 0, nullptr, nullptr, 0);
+        T r[3];
+        EXPECT_EQ(interpolate<T>(task, 3, sites, r), DF_OK);
+        EXPECT_THAT(r, testing::ElementsAre(10, 20, 30)) << yhint;
+    }
+}
+
 TYPED_TEST(EvaluationTest, Integrals) {
     using T = TypeParam;
     for (Class kind : {LINEAR, QUADRATIC, CUBIC, KNOTS, QUINTIC, STEP_RIGHT, STEP_LEFT}) {
@@ -669,6 +686,67 @@ TYPED_TEST(EvaluationTest, LastValueOfLeftSteps) {
         EXPECT_TRUE(std::isnan(integral(y, uniform, 1, NAN, nothing)));
         EXPECT_TRUE(std::isnan(integral(y, uniform, NAN, 1, nothing)));
     }
+}
+
+// An integral to or from what is not a number is none, also with callbacks and from outside the partition. It goes
+// through no other pieces: here that would overflow.
+TYPED_TEST(EvaluationTest, MissingLimits) {
+    using T = TypeParam;
+    const int nx = 100;
+    std::vector<T> x(nx), ends = {0, 10 * (nx - 1)};
+    for (int i = 0; i < nx; ++i) x[i] = T(10 * i);
+    const std::vector<T> y(nx, std::numeric_limits<T>::max());
+    const T peaks[][5] = {{0, 1, 0, 0, 1}, {0, 1, 0, 0, nx}};  // the cells of what is not a number
+    auto nothing = [](const std::int64_t*, const std::int64_t*, const void*, const std::int64_t*, const void*,
+                      void* values, void*, void*) {
+        *static_cast<T*>(values) = 0;
+        return 0;
+    };
+    for (bool uniform : {false, true}) {
+        Task task;
+        Entries<T>::new_task(&task.task, nx, uniform ? ends.data() : x.data(),
+                             uniform ? DF_UNIFORM_PARTITION : DF_NO_HINT, 1, y.data(), 0, 0);
+        Entries<T>::edit_spline(task, 0, DF_STEP_RIGHT, 0, nullptr, 0, nullptr, nullptr, 0);
+        for (int n : {1, 20, 300}) {
+            for (T limit : {-5, 5, 985, 995}) {
+                const std::vector<T> limits(n, limit), missing(n, NAN);
+                for (const T* peak : peaks) {
+                    for (DFIntegrateCallback outside : {DFIntegrateCallback(nullptr), DFIntegrateCallback(nothing)}) {
+                        for (bool from : {false, true}) {
+                            std::vector<T> r(n);
+                            std::feclearexcept(FE_OVERFLOW);
+                            EXPECT_EQ(integrate<T>(task, n, (from ? missing : limits).data(),
+                                                   (from ? limits : missing).data(), r.data(),
+                                                   {.data_hint = peak, .left = {outside}, .right = {outside}}),
+                                      DF_OK);
+                            EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW)) << n << " integrals, limit " << limit;
+                            for (T integral : r) ASSERT_TRUE(std::isnan(integral)) << "limit " << limit;
+                        }
+                    }
+                }
+            }
+        }
+    }
+}
+
+// Rounding puts this limit into the last cell of an evenly spaced partition. The callback learns that it lies outside.
+TYPED_TEST(EvaluationTest, LimitJustOutside) {
+    using T = TypeParam;
+    const T ends[] = {-107, 0}, y[] = {0, 0}, from = -1, to = std::numeric_limits<T>::min();
+    Task task;
+    Entries<T>::new_task(&task.task, 2, ends, DF_UNIFORM_PARTITION, 1, y, 0, 1);
+    Entries<T>::edit_spline(task, 0, DF_STEP_LEFT, 0, nullptr, 0, nullptr, nullptr, 0);
+    std::int64_t cell;
+    EXPECT_EQ(Evaluation<T>::search(task, 0, 1, &to, 0, nullptr, &cell, nullptr, nullptr, nullptr), DF_OK);
+    EXPECT_EQ(cell, 1);
+    auto cells = [](const std::int64_t*, const std::int64_t* low, const void*, const std::int64_t* high, const void*,
+                    void* values, void*, void*) {
+        *static_cast<T*>(values) = T(10 * *low + *high);
+        return 0;
+    };
+    T r;
+    EXPECT_EQ(integrate<T>(task, 1, &from, &to, &r, {.right = {cells}}), DF_OK);
+    EXPECT_EQ(r, 22);
 }
 
 // With callbacks only sites inside the partition are searched, and only they take their pieces from given cells.
