@@ -21,7 +21,6 @@
 #include <complex>
 #include <concepts>
 #include <tuple>
-#include <utility>
 
 #include "frame/errors.hpp"
 #include "frame/exceptions.hpp"

@@ -4,7 +4,6 @@
 #include "frame/dispatch.hpp"
 #include "juv/gamma/ln_gamma.hpp"
 #include "juv/kernel.hpp"
-#include "juv/math/failures.hpp"
 
 namespace juv {
 namespace {

@@ -1,8 +1,10 @@
 // Whether numbers follow their law: a chi-square test of each distribution, with a fixed seed. A new one is a row.
 #include <unistd.h>
 
+#include <algorithm>
 #include <boost/math/special_functions/beta.hpp>
 #include <boost/math/special_functions/gamma.hpp>
+#include <cmath>
 #include <cstdint>
 #include <functional>
 #include <numbers>
