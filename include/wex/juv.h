@@ -15,6 +15,7 @@
 
    Powx with an exponent of -2, -3 or -4 inverts a product in the lower accuracies. There results near the largest
    number err by up to 6 units, or are infinite while subnormals count as zeros; those below its reciprocal are 0.
+   LinearFrac rounds after each of its steps in every accuracy: where a sum nearly cancels, digits are lost.
 
    For complex results this holds for the real and the imaginary part each, with two exceptions: powers err by a few
    units of their modulus, and so does arithmetic of the fastest kind, by more near the ends of the range. In double
