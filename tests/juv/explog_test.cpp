@@ -36,10 +36,11 @@ TEST(ExpLog, Logarithms) {
     CHECK_SINGLE(Log1p, mpfr_log1p, {{-0.9999999, MAXF}}, {{-0.5, 1}}, {{-1e-3, 1e-3}});
 }
 
-// Close to 1 a base takes a huge exponent, which multiplies the logarithm's error.
+// Close to 1 a base takes a huge exponent, which multiplies the logarithm's error. At 1 + 1/32, where a table passes on
+// to its next number, most of a small logarithm comes from the series.
 TEST(ExpLog, Powers) {
     CHECK_DOUBLE(Pow, mpfr_pow, {{SUBNORMAL, 1e5}, {-50, 50}}, {{0.5, 2}, {-1000, 1000}}, {{0.999, 1.001}, {-5e5, 5e5}},
-                 {{2, 2.1}, {-1074, -950}}, {{0, 3}, {-1e4, 1e4}});
+                 {{1.031, 1.0315}, {2.2e4, 2.28e4}}, {{2, 2.1}, {-1074, -950}}, {{0, 3}, {-1e4, 1e4}});
     CHECK_SINGLE(Pow, mpfr_pow, {{SUBNORMALF, 1e5}, {-5, 5}}, {{0.5, 2}, {-120, 120}}, {{0.999, 1.001}, {-7e4, 7e4}},
                  {{2, 2.1}, {-149, -115}}, {{0, 3}, {-1e3, 1e3}});
 }

@@ -20,8 +20,9 @@ TEST(Gamma, Logarithm) {
 }
 
 TEST(Gamma, Itself) {
+    const double unkind = -0x1.367e7fa808242p+6;  // where the errors of all steps add up
     CHECK_DOUBLE(TGamma, mpfr_gamma, {{1e-307, 171.6}}, {{0.1, 3}}, {{100, 171.6}}, {{-10, -1e-300}}, {{-184, -10}},
-                 {{0x1p-1023, 0x1p-1020}});
+                 {{0x1p-1023, 0x1p-1020}}, {{unkind, unkind}});
     CHECK_SINGLE(TGamma, mpfr_gamma, {{1e-37, 35}}, {{0.1, 3}}, {{20, 35}}, {{-10, -1e-37}}, {{-42, -10}});
 }
 

@@ -98,6 +98,10 @@ TEST(Inverse, FlushedSubnormals) {
                        // Quotients just below the range
                        {{0x1.ab9cbd18bd3e9p-716, 0x1.b0b62ed97a3fcp+306}, 0, 0},
                        {{0x1.6a09ce685a175p-1021, 0x1.6a09ce685a176p+1}, 0, 0}});
+    // Close to the origin remainders are subnormal. These quotients are just above a power of 2, and their angles
+    // below.
+    CHECK_DOUBLE(Atan2, mpfr_atan2, {{0x1p-990, 0x1.004p-990}, {0x1.ffcp-986, 0x1p-985}});
+    CHECK_SINGLE(Atan2, mpfr_atan2, {{0x1p-103, 0x1.004p-103}, {0x1.ffcp-99, 0x1p-98}});
     _juvSetMode(JUV_FLUSH_DENORMALS_OFF);
 }
 

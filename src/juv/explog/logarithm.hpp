@@ -40,12 +40,14 @@ template <class T, const quad& FACTOR, int C128 = 128> struct Logarithms {
         for (int k = 0; k < i; ++k) power /= R::C;
         return FACTOR * power / i;
     }
-    template <int FROM, int TERMS>
+    // WITHOUT_FIRST leaves out what a number holds of its first coefficient.
+    template <int FROM, int TERMS, bool WITHOUT_FIRST = false>
     static constexpr auto SERIES = [] {
         // The last of r belongs to large logarithms, which bear an error better.
         constexpr double LIMIT = 0.97 * R::LIMIT;
-        return fit<T, TERMS, TIMES_X>(-LIMIT, LIMIT,
-                                      [](quad r) { return series(r, [](int i) { return coefficient(i + FROM); }); });
+        constexpr T LESS = WITHOUT_FIRST ? T(coefficient(FROM)) : T(0);
+        return fit<T, TERMS, TIMES_X>(
+            -LIMIT, LIMIT, [](quad r) { return series(r, [](int i) { return coefficient(i + FROM); }) - LESS; });
     }();
 };
 
@@ -96,23 +98,24 @@ template <class V> struct OnePlus {
     }
 };
 
-// The logarithm in two parts, for powers: what is wrong here, an exponent multiplies.
+// The logarithm in two parts, for powers: what is wrong here, an exponent multiplies. The low part may reach 2^-16 of
+// the high one.
 template <const quad& FACTOR, class V>
 TwoPart<V> logarithm_for_powers(const Reduced<V>& x, std::same_as<V> auto... small) {
     using T = typename V::element;
     using L = Logarithms<T, FACTOR>;
-    // log(1 + r) = K r - K/2 r^2 + r^3 ..., the first two terms exactly.
+    // log(1 + r) = r (K + r (-K/2 + r (K/3 + ...))), the first three terms exactly.
     constexpr T K = T(FACTOR), K_LOW = T(FACTOR - K);
-    constexpr int TERMS = sizeof(T) == 8 ? 9 : 5;
-    const V r = x.r, curve = evaluate(L::template SERIES<3, TERMS>, r);
+    constexpr int TERMS = sizeof(T) == 8 ? 9 : 4;
+    const V r = x.r, curve = evaluate(L::template SERIES<3, TERMS, true>, r);
     const V start = fma(x.e, V(L::LOG2_HIGH), lookup(L::HIGH, x.index));
-    const TwoPart<V> square = two_product(r, r), line = add_product(start, r, V(K)),
-                     parabola = add_product(line.hi, square.hi, V(-K / 2));
-    V low = fma(square.lo, V(-K / 2), fma(r, V(K_LOW), lookup(L::LOW, x.index)));
-    if constexpr (FACTOR != BINARY) low = fma(x.e, V(L::LOG2_LOW), low);
-    V rest = fma(square.hi, fma(r, curve, V(-K_LOW / 2)), low);
-    ((rest = fma(small * K, square.hi - r, fma(small, V(K), rest))), ...);  // the slope is K / (1 + r)
-    return fast_two_sum(parabola.hi, (line.lo + parabola.lo) + rest);
+    const TwoPart<V> inner = add_product(V(-K / 2), r, V(T(L::coefficient(3)))), slope = add_product(V(K), r, inner.hi);
+    const V sum = fma(r, slope.hi, start), taken = start - sum;
+    V low = fnma(taken, V(K_LOW / K), lookup(L::LOW, x.index) + fma(r, slope.hi, taken));
+    // Of a natural logarithm r may take more than half of `start`, and then `taken` is rounded.
+    if constexpr (FACTOR != BINARY) low = fma(x.e, V(L::LOG2_LOW), low + ((start - taken) - sum));
+    ((low = fma(small * K, fms(r, r, r), fma(small, V(K), low))), ...);  // the slope is K / (1 + r)
+    return {sum, fma(r, fma(r, fma(r, curve, inner.lo), slope.lo), low)};
 }
 
 }  // namespace juv
