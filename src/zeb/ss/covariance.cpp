@@ -4,6 +4,8 @@
 #include <cmath>
 #include <type_traits>
 
+#include "zeb/ss/sums.hpp"
+
 namespace ss {
 namespace {
 
@@ -60,8 +62,7 @@ template <class T> Matrix<T> without_units(const Matrix<T>& covariance, const Co
 // neighbours would have squares.
 template <class T> bool has_room(T mean, T variance) {
     constexpr T LEAST = std::numeric_limits<T>::min();
-    const T nearest = mean * std::numeric_limits<T>::epsilon() / 2;
-    return variance >= LEAST || (variance == 0 && (mean == 0 || nearest * nearest >= LEAST));
+    return variance >= LEAST || (variance == 0 && (mean == 0 || least_variance<T>(mean) >= LEAST));
 }
 
 template <class T>

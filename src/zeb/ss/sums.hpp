@@ -84,6 +84,12 @@ template <class T>
 bool sum_powers(const Observations<T>& x, int highest, const ThreadServices* services, PowerSums* variables,
                 TotalWeight& weight);
 
+// The least variance of numbers of type T around x, unless all are x: the square of how far apart they are.
+template <class T> double least_variance(double x) {
+    const double spacing = x * std::numeric_limits<T>::epsilon() / 2;
+    return spacing * spacing;
+}
+
 // Whether the powers of n observations stayed in the range of T on average, and so kept their digits.
 template <class T> bool powers_fit(const PowerSums& sums, int highest, std::int64_t n) {
     constexpr double LEAST = std::numeric_limits<T>::min(), MOST = std::numeric_limits<double>::max();
@@ -91,8 +97,8 @@ template <class T> bool powers_fit(const PowerSums& sums, int highest, std::int6
     if (highest == 1 || !std::isfinite(first)) return true;
     // All are the same: zeros, or so large that even their neighbours would have squares, with weights too. Tiny
     // numbers whose mean is exactly 0 have the sums of zeros, and are taken for them.
-    const double nearest = sums.centre * std::numeric_limits<T>::epsilon() / 2;
-    if (first == 0 && square == 0 && (sums.centre == 0 || weight * nearest * nearest > LEAST * double(n))) return true;
+    if (first == 0 && square == 0 && (sums.centre == 0 || weight * least_variance<T>(sums.centre) > LEAST * double(n)))
+        return true;
     // Cubes may cancel each other. The sum of their sizes is no less than this.
     const double power = highest == 4 ? fourth : highest == 3 ? square * std::sqrt(square / weight) : square;
     return std::abs(sums.sums[highest]) + power <= MOST * std::min(weight, 1.0) &&
