@@ -13,7 +13,6 @@
    The fastest kind has half of the digits also where the result is a whole number: _juvdTGamma_26 of 5 is
    23.9999999997.
 
-   _juvdCdfNorm may err by 1.1 units for arguments between -6.3 and -5.4.
    Powx with an exponent of -2, -3 or -4 inverts a product in the lower accuracies. There results near the largest
    number err by up to 6 units, or are infinite while subnormals count as zeros; those below its reciprocal are 0.
    LinearFrac rounds after each of its steps in every accuracy: where a sum nearly cancels, digits are lost.

@@ -83,7 +83,8 @@ TEST(ErrorFunctions, Erfc) {
     CHECK_SINGLE(Erfc, erfc, {{-4.2, 9.2}}, {{-1, 1}}, {{9, 10}});
 }
 TEST(ErrorFunctions, CdfNorm) {
-    CHECK_DOUBLE(CdfNorm, normal, {{-37.5, 9}}, {{-1, 1}}, {{-12, 1}}, {{-38.4, -37}});
+    constexpr double WORST = -5.5469651045024131;  // where the errors of all steps add up
+    CHECK_DOUBLE(CdfNorm, normal, {{-37.5, 9}}, {{-1, 1}}, {{-12, 1}}, {{-38.4, -37}}, {{WORST, WORST}});
     CHECK_SINGLE(CdfNorm, normal, {{-13, 6}}, {{-1, 1}}, {{-14, -12}});
 }
 TEST(ErrorFunctions, ErfInv) {

@@ -24,7 +24,7 @@ template <class T, int N> struct Piecewise {
             const int k = place(cell) & (CELLS<T> - 1);
             quad exact = 0;
             if (!linear) {
-                centre[k] = exact_at_0 && low <= 0 ? 0 : find_centre(low, high, f);
+                centre[k] = exact_at_0 && low <= 0 ? 0 : find_centre(low, high, f, C != 0);
                 exact = f(centre[k]);
                 value[k] = T(exact);
             }
@@ -40,18 +40,24 @@ template <class T, int N> struct Piecewise {
 
   private:
     // Where f has nearly the harmonic mean of its values at the ends: so d q(d) is small beside f(x). Of some
-    // neighbours it is the one whose value is closest to a number of type T: it needs no second part.
-    static constexpr T find_centre(double low, double high, auto f) {
+    // neighbours it is the one whose value loses least as a number of type T: it needs no second part. For tails the
+    // slope counts, too, which is the first coefficient. The others keep their bits, since random numbers are made of
+    // them.
+    static constexpr T find_centre(double low, double high, auto f, bool is_tail) {
         double middle = low;
         const quad a = f(low), b = f(high), mean = 2 * a * b / (a + b);
         for (double step = (high - low) / 2; step > (high - low) / 200; step /= 2) {
             if ((f(middle + step) < mean) == (a < b)) middle += step;
         }
+        auto lost = [](quad x) { return x < T(x) ? T(x) - x : x - T(x); };
         T best = 0;
         quad least = 1;
-        for (int n = 0; n < 24; ++n) {
+        for (int n = 0; n < (is_tail ? 64 : 24); ++n) {
+            constexpr quad STEP = 0x1p-36;
             const T x = T(float(middle + (high - low) * n / 2048));
-            const quad y = f(x), error = (y - T(y)) * (y - T(y));
+            quad error = lost(f(x));
+            if (error >= least) continue;  // as most do, which spares the compiler much
+            if (is_tail) error += lost((f(x + STEP) - f(x - STEP)) / (2 * STEP)) * (high - low) / 2;
             if (error < least) least = error, best = x;
         }
         return best;
