@@ -106,8 +106,7 @@ TwoPart<V> logarithm_for_powers(const Reduced<V>& x, std::same_as<V> auto... sma
     using L = Logarithms<T, FACTOR>;
     // log(1 + r) = r (K + r (-K/2 + r (K/3 + ...))), the first three terms exactly.
     constexpr T K = T(FACTOR), K_LOW = T(FACTOR - K);
-    constexpr int TERMS = sizeof(T) == 8 ? 9 : 4;
-    const V r = x.r, curve = evaluate(L::template SERIES<3, TERMS, true>, r);
+    const V r = x.r, curve = evaluate(L::template SERIES<3, 9, true>, r);
     const V start = fma(x.e, V(L::LOG2_HIGH), lookup(L::HIGH, x.index));
     const TwoPart<V> inner = add_product(V(-K / 2), r, V(T(L::coefficient(3)))), slope = add_product(V(K), r, inner.hi);
     const V sum = fma(r, slope.hi, start), taken = start - sum;
@@ -116,6 +115,19 @@ TwoPart<V> logarithm_for_powers(const Reduced<V>& x, std::same_as<V> auto... sma
     if constexpr (FACTOR != BINARY) low = fma(x.e, V(L::LOG2_LOW), low + ((start - taken) - sum));
     ((low = fma(small * K, fms(r, r, r), fma(small, V(K), low))), ...);  // the slope is K / (1 + r)
     return {sum, fma(r, fma(r, fma(r, curve, inner.lo), slope.lo), low)};
+}
+
+// Floats do with the first two terms exactly. Random numbers are made of their powers, and keep their bits.
+template <const quad& FACTOR> TwoPart<vf> logarithm_for_powers(const Reduced<vf>& x) {
+    using L = Logarithms<float, FACTOR>;
+    constexpr float K = float(FACTOR), K_LOW = float(FACTOR - K);
+    const vf r = x.r, curve = evaluate(L::template SERIES<3, 5>, r);
+    const vf start = fma(x.e, vf(L::LOG2_HIGH), lookup(L::HIGH, x.index));
+    const TwoPart<vf> square = two_product(r, r), line = add_product(start, r, vf(K)),
+                      parabola = add_product(line.hi, square.hi, vf(-K / 2));
+    const vf low = fma(square.lo, vf(-K / 2), fma(r, vf(K_LOW), lookup(L::LOW, x.index)));
+    const vf rest = fma(square.hi, fma(r, curve, vf(-K_LOW / 2)), low);
+    return fast_two_sum(parabola.hi, (line.lo + parabola.lo) + rest);
 }
 
 }  // namespace juv
