@@ -100,20 +100,19 @@ template <class V> struct OnePlus {
 
 // The logarithm in two parts, for powers: what is wrong here, an exponent multiplies. The low part may reach 2^-16 of
 // the high one.
-template <const quad& FACTOR, class V>
-TwoPart<V> logarithm_for_powers(const Reduced<V>& x, std::same_as<V> auto... small) {
-    using T = typename V::element;
-    using L = Logarithms<T, FACTOR>;
+template <const quad& FACTOR> TwoPart<vd> logarithm_for_powers(const Reduced<vd>& x, std::same_as<vd> auto... small) {
+    using L = Logarithms<double, FACTOR>;
     // log(1 + r) = r (K + r (-K/2 + r (K/3 + ...))), the first three terms exactly.
-    constexpr T K = T(FACTOR), K_LOW = T(FACTOR - K);
-    const V r = x.r, curve = evaluate(L::template SERIES<3, 9, true>, r);
-    const V start = fma(x.e, V(L::LOG2_HIGH), lookup(L::HIGH, x.index));
-    const TwoPart<V> inner = add_product(V(-K / 2), r, V(T(L::coefficient(3)))), slope = add_product(V(K), r, inner.hi);
-    const V sum = fma(r, slope.hi, start), taken = start - sum;
-    V low = fnma(taken, V(K_LOW / K), lookup(L::LOW, x.index) + fma(r, slope.hi, taken));
+    constexpr double K = double(FACTOR), K_LOW = double(FACTOR - K);
+    const vd r = x.r, curve = evaluate(L::template SERIES<3, 9, true>, r);
+    const vd start = fma(x.e, vd(L::LOG2_HIGH), lookup(L::HIGH, x.index));
+    const TwoPart<vd> inner = add_product(vd(-K / 2), r, vd(double(L::coefficient(3)))),
+                      slope = add_product(vd(K), r, inner.hi);
+    const vd sum = fma(r, slope.hi, start), taken = start - sum;
+    vd low = fnma(taken, vd(K_LOW / K), lookup(L::LOW, x.index) + fma(r, slope.hi, taken));
     // Of a natural logarithm r may take more than half of `start`, and then `taken` is rounded.
-    if constexpr (FACTOR != BINARY) low = fma(x.e, V(L::LOG2_LOW), low + ((start - taken) - sum));
-    ((low = fma(small * K, fms(r, r, r), fma(small, V(K), low))), ...);  // the slope is K / (1 + r)
+    if constexpr (FACTOR != BINARY) low = fma(x.e, vd(L::LOG2_LOW), low + ((start - taken) - sum));
+    ((low = fma(small * K, fms(r, r, r), fma(small, vd(K), low))), ...);  // the slope is K / (1 + r)
     return {sum, fma(r, fma(r, fma(r, curve, inner.lo), slope.lo), low)};
 }
 

@@ -14,6 +14,7 @@ template <class V> typename V::mask out_of_range(V t) {
 // log2(x) b, the exponent of the result.
 template <class V> TwoPart<V> binary_exponent(const Reduced<V>& x, V b) {
     const TwoPart<V> log = logarithm_for_powers<BINARY>(x);
+    // The low part of a double's logarithm may be large enough to count here.
     const V t = sizeof(typename V::element) == 8 ? fma(log.lo, b, log.hi * b) : log.hi * b;
     return {t, fma(log.lo, b, fms(log.hi, b, t))};
 }
