@@ -56,9 +56,11 @@ template <class T> T end_slope(End<T> end, EndCells<T> c) {
             const T parabola = parabola_slope(c.width, c.chord, c.next_width, c.next_chord);
             return ratio * (parabola - c.next_slope) + 2 * c.chord - c.next_slope;
         }
-        default:
-            return (3 * c.chord - c.next_chord) / 2;  // the slopes go on as they went
+        case Condition::none:
+        case Condition::periodic:
+            break;
     }
+    return (3 * c.chord - c.next_chord) / 2;  // the slopes go on as they went
 }
 
 }  // namespace df

@@ -13,9 +13,12 @@ template <class T> T half_second(End<T> end, T width, T chord, T known, T next_c
             return T(1.5) * outward * (end.value - chord) / width - known / 2;
         case Condition::not_a_knot:
             return known + outward * 3 * width * next_cubic;
-        default:
-            return end.value / 2;
+        case Condition::second_derivative:
+        case Condition::periodic:
+        case Condition::none:
+            break;
     }
+    return end.value / 2;
 }
 
 // `count` cells from number `first` on; y and c begin with the first of them.
