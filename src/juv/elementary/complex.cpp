@@ -9,7 +9,7 @@
 namespace juv {
 namespace {
 
-constexpr auto add = [](auto a, auto b) { return a + b; };
+constexpr auto add = [](auto a, auto b) { return add_in_order(a, b); };
 constexpr auto subtract = [](auto a, auto b) { return a - b; };
 constexpr auto overflow_of_finite = [](auto a, auto b, auto&) {
     return has_infinity(a) || has_infinity(b) ? Status::ok : Status::overflow;
