@@ -306,6 +306,45 @@ TYPED_TEST(BasicEstimatesOf, KeepsDigitsOfUnkindData) {
     }
 }
 
+// At once and in blocks, with weights and without: answers, grades and amounts. Of doubles so are the sums of squares.
+TYPED_TEST(BasicEstimatesOf, SumsOfWholeNumbersAreWhole) {
+    constexpr bool DOUBLE = sizeof(TypeParam) == 8;
+    std::mt19937_64 random;
+    for (const auto& [n, p] : {std::pair(75, 1), {75, 40}, {700, 3}, {9000, 1}}) {
+        for (const int most : {1, 6, DOUBLE ? 1'000'000 : 1000}) {
+            std::vector<double> x(n * p), weights(n);
+            for (double& value : x) value = double(std::min(random() % (most + 1), random() % (most + 1)));
+            for (double& weight : weights) weight = double(1 + random() % 3);
+            for (const std::vector<double>& w : {std::vector<double>(n, 1), weights}) {
+                std::vector<TypeParam> sums(p), squares(p);
+                for (int i = 0; i < n * p; ++i) {
+                    sums[i % p] += TypeParam(w[i / p] * x[i]);
+                    squares[i % p] += TypeParam(w[i / p] * x[i] * x[i]);
+                }
+                for (std::int64_t storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
+                    Dataset<TypeParam> whole(p, x, storage), blocks(p, x);
+                    if (w == weights) whole.numbers(ZEB_SS_FIELD_WEIGHTS, w);
+                    const auto all = all_results(whole, p), joint = all_results(blocks, p);
+                    ASSERT_EQ(Basic<TypeParam>(whole, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+                    blocks.result(ZEB_SS_FIELD_CARRIED_WEIGHTS, 2);
+                    for (int first = 0, end; first < n; first = end) {
+                        end = std::min(n, 2 * first + 20);
+                        blocks.numbers(ZEB_SS_FIELD_X, {x.begin() + first * p, x.begin() + end * p});
+                        blocks.numbers(ZEB_SS_FIELD_WEIGHTS, {w.begin() + first, w.begin() + end});
+                        blocks.integers(ZEB_SS_FIELD_N, {end - first});
+                        ASSERT_EQ(Basic<TypeParam>(blocks, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+                    }
+                    for (const auto& results : {all, joint}) {
+                        ASSERT_EQ(results.of(ZEB_SS_SUM), sums) << n << " x " << p << ", 0 to " << most;
+                        if (!DOUBLE) continue;
+                        ASSERT_EQ(results.of(ZEB_SS_RAW_SUM2), squares) << n << " x " << p << ", 0 to " << most;
+                    }
+                }
+            }
+        }
+    }
+}
+
 // Whatever they weigh, and however many there are.
 TYPED_TEST(BasicEstimatesOf, ConstantsDontVary) {
     for (const std::size_t n : {3, 1000, 300'000}) {
@@ -412,6 +451,20 @@ TYPED_TEST(BasicEstimatesOf, OneObservationOutweighsTheOthers) {
                  {ZEB_SS_CENTRAL_MOMENT2, ZEB_SS_KURTOSIS, ZEB_SS_SKEWNESS, ZEB_SS_VARIATION, ZEB_SS_COV, ZEB_SS_COR})
                 EXPECT_TRUE(std::isnan(results.of(estimate)[0])) << "estimate " << estimate;
     }
+}
+
+// As they come, observations may count ever more, and the first of them lie far out.
+TYPED_TEST(BasicEstimatesOf, LaterObservationsOutweighEarlierOnes) {
+    std::vector<double> x = normal(20'000, 3), weights(x.size());
+    for (std::size_t i = 0; i < x.size(); ++i) {
+        weights[i] = std::pow(1000, double(i / 4096));
+        if (i % 4096 == 0) x[i] = 1e5, weights[i] *= 1e-9;
+    }
+    Dataset<TypeParam> data(1, x);
+    data.numbers(ZEB_SS_FIELD_WEIGHTS, weights);
+    const auto results = all_results(data, 1);
+    ASSERT_EQ(Basic<TypeParam>(data, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    expect_defined(results, define<TypeParam>(1, x, weights, {}), 64);
 }
 
 TEST(BasicEstimates, CountsInSinglePrecisionBeyondItsIntegers) {
@@ -521,6 +574,19 @@ TYPED_TEST(BasicEstimatesOf, BlocksFarFromZero) {
             ASSERT_EQ(Basic<TypeParam>(blocks, ESTIMATES[e].bit, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
         }
         EXPECT_NEAR((*results[e])[0] / (*expected[e])[0], 1, 0.001) << e;
+    }
+}
+
+TYPED_TEST(BasicEstimatesOf, ConstantsDontVaryInBlocks) {
+    for (const double constant : {0.1, 1e5 / 3, -7e-9}) {
+        Dataset<TypeParam> data(1, std::vector<double>(7, constant));
+        const auto results = all_results(data, 1);
+        data.result(ZEB_SS_FIELD_CARRIED_WEIGHTS, 2);
+        for (int block = 0; block < 20; ++block) {
+            ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_CENTRAL_MOMENT2 | ZEB_SS_SUM, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+            ASSERT_EQ(results.of(ZEB_SS_MEAN)[0], TypeParam(constant));
+            ASSERT_EQ(results.of(ZEB_SS_CENTRAL_MOMENT2)[0], 0) << constant << ", block " << block;
+        }
     }
 }
 
