@@ -2,7 +2,10 @@
 #pragma once
 #include <immintrin.h>
 
+#include <cmath>
+#include <cstdint>
 #include <cstring>
+#include <type_traits>
 #include <utility>
 
 namespace ss {
@@ -35,6 +38,36 @@ template <class T> Vector<T> difference_where(Integers<T> chosen, Vector<T> x, V
 #endif
 }
 
+// Whether a lane is one of the first `count`.
+template <class T> Integers<T> among_first(int count) {
+    Integers<T> lane;
+    for (int l = 0; l < LANES<T>; ++l) lane[l] = l;
+    return lane < count;
+}
+// The numbers of chosen lanes, and zeros for the others, which are not read; and back, where the others are not
+// written.
+#ifdef WEX_PORTABLE
+inline Vector<float> load_where(Integers<float> chosen, const float* from) {
+    return _mm256_maskload_ps(from, __m256i(chosen));
+}
+inline Vector<double> load_where(Integers<double> chosen, const double* from) {
+    return _mm256_maskload_pd(from, __m256i(chosen));
+}
+inline void store_where(Integers<double> chosen, Vector<double> v, double* to) {
+    _mm256_maskstore_pd(to, __m256i(chosen), v);
+}
+#else
+inline Vector<float> load_where(Integers<float> chosen, const float* from) {
+    return _mm512_maskz_loadu_ps(_mm512_movepi32_mask(__m512i(chosen)), from);
+}
+inline Vector<double> load_where(Integers<double> chosen, const double* from) {
+    return _mm512_maskz_loadu_pd(_mm512_movepi64_mask(__m512i(chosen)), from);
+}
+inline void store_where(Integers<double> chosen, Vector<double> v, double* to) {
+    _mm512_mask_storeu_pd(to, _mm512_movepi64_mask(__m512i(chosen)), v);
+}
+#endif
+
 // In each lane the number at a place of v.
 #ifdef WEX_PORTABLE
 inline Vector<float> at_places(Vector<float> v, Integers<float> places) {
@@ -55,10 +88,42 @@ inline Vector<double> at_places(Vector<double> v, Integers<double> places) {
 
 // As many numbers as there are doubles in a vector.
 template <class T> struct PartOf { typedef T Type __attribute__((vector_size(LANES<double> * sizeof(T)))); };
+inline Vector<double> widened(PartOf<double>::Type part) { return part; }
+inline Vector<double> widened(PartOf<float>::Type part) {
+#ifdef WEX_PORTABLE
+    return __builtin_convertvector(part, Vector<double>);
+#else
+    return _mm512_cvtps_pd(__m256(part));  // g++ 12 would make five instructions of it
+#endif
+}
 template <class T> Vector<double> load_widened(const T* from) {
     typename PartOf<T>::Type part;
     std::memcpy(&part, from, sizeof part);
-    return __builtin_convertvector(part, Vector<double>);
+    return widened(part);
+}
+// All numbers of a vector as doubles, one half added to the other where there are twice as many.
+inline Vector<double> folded(Vector<double> v) { return v; }
+inline Vector<double> folded(Vector<float> v) {
+    return [&]<int... I>(std::integer_sequence<int, I...>) {
+        return widened(__builtin_shufflevector(v, v, I...)) +
+               widened(__builtin_shufflevector(v, v, (I + LANES<double>)...));
+    }
+    (std::make_integer_sequence<int, LANES<double>>());
+}
+// One number, or as many as there are doubles in a vector.
+template <class Real, class T> Real read(const T* from) {
+    if constexpr (std::is_arithmetic_v<Real>)
+        return *from;
+    else
+        return load_widened(from);
+}
+template <class Real, class T> void write(Real x, T* to) {
+    if constexpr (std::is_arithmetic_v<Real>) {
+        *to = T(x);
+    } else {
+        const auto part = __builtin_convertvector(x, typename PartOf<T>::Type);
+        std::memcpy(to, &part, sizeof part);
+    }
 }
 inline double total_of(Vector<double> v) {
     double lanes[LANES<double>];
@@ -74,6 +139,26 @@ template <class T, bool UPPER> Vector<T> interleave(Vector<T> a, Vector<T> b) {
         return __builtin_shufflevector(a, b, (I / 2 + UPPER * LANES<T> / 2 + I % 2 * LANES<T>)...);
     }
     (std::make_integer_sequence<int, LANES<T>>());
+}
+
+// The totals of as many vectors as a vector has lanes, in their order.
+template <class T> Vector<T> totals(Vector<T>* v) {
+    for (int half = LANES<T> / 2; half >= 1; half /= 2)
+        for (int q = 0; q < half; ++q)
+            v[q] = interleave<T, false>(v[q], v[q + half]) + interleave<T, true>(v[q], v[q + half]);
+    return v[0];
+}
+
+// What formulas for numbers and for vectors call.
+using std::isfinite;
+using std::sqrt;
+inline Integers<double> isfinite(Vector<double> v) {
+    constexpr std::int64_t INFINITE = 0x7FF0'0000'0000'0000;
+    return (Integers<double>(v) & INFINITE) != INFINITE;
+}
+inline Vector<double> sqrt(Vector<double> v) {
+    for (int l = 0; l < LANES<double>; ++l) v[l] = std::sqrt(v[l]);
+    return v;
 }
 
 }  // namespace ss

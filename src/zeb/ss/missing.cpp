@@ -69,7 +69,7 @@ struct Prior {
 // n observations; products[i p + j], for j <= i, is the sum of (x_i - mean_i) (x_j - mean_j).
 class Sample {
     const i64 p;
-    wex::Scratch<PowerSums> variables{p};
+    VariableSums variables{p, 1};
     wex::Scratch<double> sums{p, p};
 
   public:
@@ -92,8 +92,7 @@ class Sample {
         if (x.n == 0) return true;
         TotalWeight weight;
         std::fill_n(sums.data(), p * p, 0.0);
-        if (!sum_powers(x, 1, nullptr, variables.data(), weight) ||
-            !sum_products(x, variables.data(), nullptr, sums.data()))
+        if (!sum_powers(x, 1, nullptr, variables, weight) || !sum_products(x, variables, nullptr, sums.data()))
             return false;
         const double share = weight.sum / (n + weight.sum);
         const auto distance = [&](i64 j) { return variables[j].mean_less(mean[j]); };

@@ -18,14 +18,6 @@ constexpr i64 SIDE = 4;  // that many rows times as many others keep the process
 // How far rows are apart: an odd number of vectors. At a power of two they would crowd each other out of the cache.
 template <class T> i64 pitch_of(i64 n) { return (std::min(n + LANES<T> - 1, TILE<T>) / LANES<T> | 3) * LANES<T>; }
 
-// The totals of as many vectors as a vector has lanes, in their order.
-template <class T> Vector<T> totals(Vector<T>* v) {
-    for (int half = LANES<T> / 2; half >= 1; half /= 2)
-        for (int q = 0; q < half; ++q)
-            v[q] = interleave<T, false>(v[q], v[q + half]) + interleave<T, true>(v[q], v[q + half]);
-    return v[0];
-}
-
 // products[i p + j] += the sum of row i of `a` times row j of `b`, for first <= i < end and j <= i.
 template <class T>
 void multiply(const T* a, const T* b, i64 pitch, i64 count, i64 first, i64 end, i64 p, double* products) {
@@ -66,7 +58,7 @@ template <class T> void turn(const T* const* observations, T* const* rows, i64 p
 // Makes the tiles of a range of observations, and multiplies them.
 template <class T> class ProductSummation {
     const Observations<T>& x;
-    const PowerSums* const variables;
+    const SumRows variables;
     const i64 pitch = pitch_of<T>(x.n);
     T *const rows, *const weighted;  // the same without weights
 
@@ -74,7 +66,7 @@ template <class T> class ProductSummation {
 
   public:
     static i64 room(const Observations<T>& x) { return room_for_rows(x) * (x.weights ? 2 : 1); }
-    ProductSummation(const Observations<T>& x, const PowerSums* variables, T* room)
+    ProductSummation(const Observations<T>& x, SumRows variables, T* room)
         : x(x), variables(variables), rows(room), weighted(x.weights ? room + room_for_rows(x) : room) {
         // The rows beyond the last variable are multiplied like the others.
         for (T* const beyond : {rows + x.p * pitch, weighted + x.p * pitch}) std::fill_n(beyond, SIDE * pitch, T(0));
@@ -139,8 +131,7 @@ template <class T> class ProductSummation {
 }  // namespace
 
 template <class T>
-bool sum_products(const Observations<T>& x, const PowerSums* variables, const ThreadServices* services,
-                  double* products) {
+bool sum_products(const Observations<T>& x, SumRows variables, const ThreadServices* services, double* products) {
     const i64 p = x.p, tiles = (x.n + TILE<T> - 1) / TILE<T>, work = x.n * p * p >> 19;
     // Ranges of observations for few variables, each with products of its own, 16 MB of them at most; parts of the
     // matrix for many.
@@ -173,13 +164,12 @@ template <class T>
 int mean_and_covariance(const Observations<T>& x, const ThreadServices* services, T* mean, T* covariance,
                         TotalWeight* weight) {
     const i64 p = x.p;
-    const wex::Scratch<PowerSums> variables(p);
+    const VariableSums variables(p, 1);
     const wex::Scratch<double> products(p * p);
     if (!variables || !products) return ZEB_SS_NO_MEMORY;
     std::fill_n(products.data(), p * p, 0.0);
     TotalWeight total;
-    if (!sum_powers(x, 1, services, variables.data(), total) ||
-        !sum_products(x, variables.data(), services, products.data()))
+    if (!sum_powers(x, 1, services, variables, total) || !sum_products(x, variables, services, products.data()))
         return ZEB_SS_NO_MEMORY;
     const double divisor = total.divisor();
     for (i64 i = 0; i < p; ++i) {
@@ -193,8 +183,8 @@ int mean_and_covariance(const Observations<T>& x, const ThreadServices* services
     return ZEB_SS_OK;
 }
 
-#define INSTANTIATE(T)                                                                                    \
-    template bool sum_products(const Observations<T>&, const PowerSums*, const ThreadServices*, double*); \
+#define INSTANTIATE(T)                                                                           \
+    template bool sum_products(const Observations<T>&, SumRows, const ThreadServices*, double*); \
     template int mean_and_covariance(const Observations<T>&, const ThreadServices*, T*, T*, TotalWeight*);
 INSTANTIATE(double)
 INSTANTIATE(float)

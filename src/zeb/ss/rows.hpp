@@ -45,13 +45,11 @@ template <class T> class RowPlan {
     const bool in_place = x.apart == 1 && worth_reading_all();
     const i64* const places = in_place ? x.selected : nullptr;  // null: the variables follow each other
     // The numbers of an observation in a row: the variables, and what lies between them. Variables that lie apart have
-    // rows of their own, unless a row would hardly be filled.
-    const i64 together = in_place                            ? std::min<i64>(x.next, ROW<T>)
-                         : x.apart == 1 || x.n <= 2 * ROW<T> ? std::clamp<i64>(x.p, 1, ROW<T>)
-                                                             : 1;
+    // rows of their own.
+    const i64 together = in_place ? std::min<i64>(x.next, ROW<T>) : x.apart == 1 ? std::clamp<i64>(x.p, 1, ROW<T>) : 1;
     const i64 in_row = ROW<T> / together;  // observations in a row
     const i64 block = BLOCK_ROWS * in_row;
-    const bool in_memory = !x.listed && (in_place || x.next == together);  // rows can be read where they lie
+    const bool in_memory = !x.listed && in_place;  // rows can be read where they lie
 
     // The weights of a row, one for each observation: the lanes of vector v have those at some places from number
     // first_weight[v] on.
@@ -88,50 +86,75 @@ template <class T> struct Rows {
     std::int64_t step, count;
 };
 
-// The sums of two series of rows, those that lie in memory and then copies, up to the power HIGHEST. Whatever has
-// weight 0 counts as nothing, NaNs too. In PLAIN rows every lane counts, and has a weight of its own.
+// Adds w d^k for k = 1 to HIGHEST to sums[k - 1][v]. Whatever has weight 0 counts as nothing, NaNs too.
+template <int HIGHEST, bool WEIGHTED, class V, int POWERS, int N>
+[[gnu::always_inline]] inline void add_powers(V d, V w, V (&sums)[POWERS][N], int v) {
+    if (HIGHEST == DISTANCES) d = d < 0 ? -d : d;
+    if (WEIGHTED) d = w != 0 ? d : V{};
+    const V wd = WEIGHTED ? w * d : d;
+    sums[0][v] += wd;
+    if constexpr (HIGHEST >= 2) sums[1][v] += wd * d;
+    if constexpr (HIGHEST >= 3) {
+        const V square = d * d;
+        sums[2][v] += wd * square;
+        if constexpr (HIGHEST >= 4) sums[3][v] += wd * d * square;
+    }
+}
+
+// The sums of two series of rows, those that lie in memory and then copies, up to the power HIGHEST. In PLAIN rows
+// every lane counts.
 template <class T, int HIGHEST, bool WEIGHTED, bool PLAIN>
 void add_rows(const Rows<T> (&series)[2], const T* weights, const RowPlan<T>& plan, RowSums<T>& row) {
-    constexpr int V = ROW_VECTORS, L = LANES<T>, SUMS = std::max(HIGHEST, 1);
-    Vector<T> sum[SUMS][V], centre[V];
+    constexpr int V = ROW_VECTORS, L = LANES<T>, POWERS = std::max(HIGHEST, 1);
+    Vector<T> sums[POWERS][V] = {}, centre[V];
     Integers<T> counts[V];
     for (int v = 0; v < V; ++v) {
         counts[v] = load(row.counts + v * L) != 0;
         centre[v] = load(row.centres + v * L);
-        for (int k = 0; k < SUMS; ++k) sum[k][v] = Vector<T>{};
     }
     for (const Rows<T>& rows : series) {
         const T* x = rows.x;
-        for (std::int64_t i = 0; i < rows.count; ++i, x += rows.step) {
+        for (std::int64_t i = 0; i < rows.count; ++i, x += rows.step, weights += WEIGHTED ? plan.in_row : 0) {
             for (int v = 0; v < V; ++v) {
                 const Vector<T> value = load(x + v * L);
-                Vector<T> d = PLAIN ? value - centre[v] : difference_where<T>(counts[v], value, centre[v]);
-                if (HIGHEST == DISTANCES) d = d < 0 ? -d : d;
-                Vector<T> wd = d;
-                if constexpr (WEIGHTED) {
-                    const Vector<T> w = PLAIN ? load(weights + v * L)
-                                              : at_places(load(weights + plan.first_weight[v]), plan.weight_places[v]);
-                    d = w != 0 ? d : Vector<T>{};
-                    wd = w * d;
-                }
-                sum[0][v] += wd;
-                if constexpr (HIGHEST >= 2) sum[1][v] += wd * d;
-                if constexpr (HIGHEST >= 3) {
-                    const Vector<T> square = d * d;
-                    sum[2][v] += wd * square;
-                    if constexpr (HIGHEST >= 4) sum[3][v] += wd * d * square;
-                }
+                if (rows.step > ROW<T>) __builtin_prefetch(x + 4 * rows.step + v * L);
+                const Vector<T> d = PLAIN ? value - centre[v] : difference_where<T>(counts[v], value, centre[v]);
+                Vector<T> w = {};
+                if (WEIGHTED) w = at_places(load(weights + plan.first_weight[v]), plan.weight_places[v]);
+                add_powers<HIGHEST, WEIGHTED>(d, w, sums, v);
             }
-            if (WEIGHTED) weights += PLAIN ? ROW<T> : plan.in_row;
         }
     }
-    for (int k = 0; k < SUMS; ++k)
-        for (int v = 0; v < V; ++v) store<T>(sum[k][v], row.sums[k] + v * L);
+    for (int k = 0; k < POWERS; ++k)
+        for (int v = 0; v < V; ++v) store<T>(sums[k][v], row.sums[k] + v * L);
 }
-// By whether there are weights, and whether the rows are plain.
 template <class T, int HIGHEST>
-constexpr decltype(&add_rows<T, HIGHEST, false, false>) ADD_ROWS[2][2] = {
-    {add_rows<T, HIGHEST, false, false>, add_rows<T, HIGHEST, false, true>},
-    {add_rows<T, HIGHEST, true, false>, add_rows<T, HIGHEST, true, true>}};
+constexpr decltype(&add_rows<T, HIGHEST, false, false>) ADD_ROWS[] = {
+    add_rows<T, HIGHEST, false, false>, add_rows<T, HIGHEST, false, true>, add_rows<T, HIGHEST, true, false>};
+
+// The sums of the observations of one variable, which lie side by side, in parts: sum[k - 1] for power k. There are
+// weights for a whole row.
+template <int HIGHEST, bool WEIGHTED, class T, int POWERS>
+[[gnu::always_inline]] inline void sum_run(const T* x, const T* weights, std::int64_t count, T centre,
+                                           Vector<double> (&sum)[POWERS]) {
+    constexpr int V = ROW_VECTORS, L = LANES<T>;
+    Vector<T> sums[POWERS][V] = {};
+    const Vector<T> c = Vector<T>{} + centre;
+    const auto weight = [=](std::int64_t i) { return WEIGHTED ? load(weights + i) : Vector<T>{}; };
+    // First what makes no whole row. Of a few observations no more vectors are added than they fill.
+    const int rest = count % ROW<T>;
+    for (int v = 0; v < V; ++v) {
+        if (v * L >= rest) break;
+        const Integers<T> there = among_first<T>(rest - v * L);
+        const Vector<T> d = load_where(there, x + v * L) - (there ? c : Vector<T>{});
+        add_powers<HIGHEST, WEIGHTED>(d, weight(v * L), sums, v);
+    }
+    for (std::int64_t i = rest; i < count; i += ROW<T>)
+        for (int v = 0; v < V; ++v) add_powers<HIGHEST, WEIGHTED>(load(x + i + v * L) - c, weight(i + v * L), sums, v);
+    for (int v = 0; v < V; ++v) {
+        if (v * L >= count) break;
+        for (int k = 0; k < POWERS; ++k) sum[k] = v == 0 ? folded(sums[k][v]) : sum[k] + folded(sums[k][v]);
+    }
+}
 
 }  // namespace ss
