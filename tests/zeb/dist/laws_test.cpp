@@ -277,10 +277,12 @@ TEST(Laws, BeyondWhatResultsCanBe) {
             expect_largest(_zebiRngPoisson(method, stream, 1000, r, mean));
         expect_largest(_zebiRngPoissonV(0, stream, 1000, r, std::vector<double>(1000, mean).data()));
     }
-    for (auto [a, p] : {std::pair{1.5, 1e-15}, {2, 1e-16}, {5, 1e-17}, {1e12, 1e-10}, {1e300, 0.5}}) {
+    alarm(20);  // they take microseconds
+    for (auto [a, p] : {std::pair{1.5, 1e-15}, {2, 1e-16}, {2.01, 1e-18}, {5, 1e-17}, {1e12, 1e-10}, {1e300, 0.5}}) {
         SCOPED_TRACE(a);
         expect_largest(_zebiRngNegbinomial(0, stream, 1000, r, a, p));
     }
+    alarm(0);
 }
 
 }  // namespace
