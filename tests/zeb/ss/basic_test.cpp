@@ -618,6 +618,34 @@ TYPED_TEST(BasicEstimatesOf, CorrelationAtTheEndsOfTheRange) {
     }
 }
 
+// Rounding would take some of these beyond 1.
+TYPED_TEST(BasicEstimatesOf, CorrelationsOfVariablesThatFollowFromEachOther) {
+    constexpr int P = 10;
+    std::vector<double> x;
+    for (int i = 0; i < 30; ++i)
+        for (int j = 1; j <= P; ++j) x.push_back((j % 3 ? j : -j) * std::sqrt(i * i % 17 + 0.1));
+    Dataset<TypeParam> data(P, x);
+    data.result(ZEB_SS_FIELD_MEAN, P);
+    const auto& correlation = data.result(ZEB_SS_FIELD_COR, P * P);
+    data.integers(ZEB_SS_FIELD_COR_STORAGE, {ZEB_SS_FULL});
+    ASSERT_EQ(Basic<TypeParam>(data, ZEB_SS_COR, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    for (int k = 0; k < P * P; ++k) {
+        if (k % (P + 1) == 0) continue;  // a variance
+        EXPECT_LE(std::abs(correlation[k]), 1) << k;
+        EXPECT_GT(std::abs(correlation[k]), 1 - 1e-6) << k;
+    }
+}
+
+// Where doubles have no room for a variance, no number that could be a correlation takes the place of 1/2.
+TEST(BasicEstimates, CorrelationWithoutAVariance) {
+    Dataset<double> data(2, {1e-170, 1, 2e-170, 3, 3e-170, 2});
+    data.result(ZEB_SS_FIELD_MEAN, 2);
+    const auto& correlation = data.result(ZEB_SS_FIELD_COR, 3);
+    data.integers(ZEB_SS_FIELD_COR_STORAGE, {ZEB_SS_LOWER});
+    ASSERT_EQ(Basic<double>(data, ZEB_SS_COR, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    EXPECT_FALSE(std::abs(correlation[1]) <= 1) << correlation[1];
+}
+
 TYPED_TEST(BasicEstimatesOf, MomentsFromGivenSums) {
     constexpr std::size_t P = 3;
     constexpr std::uint64_t SUMS = ZEB_SS_SUM | ZEB_SS_RAW_SUM2 | ZEB_SS_RAW_SUM3 | ZEB_SS_RAW_SUM4 |

@@ -149,6 +149,28 @@ TYPED_TEST(Covariances, GivenOthersAtTheEndsOfTheRange) {
     }
 }
 
+// The second variable is a multiple of the first. Rounding would take some correlations beyond 1. When it leaves
+// nothing of a variance, no number that could be a correlation comes out.
+TYPED_TEST(Covariances, GivenOthersOfVariablesThatFollowFromEachOther) {
+    const auto correlation = [](const std::vector<double>& covariance) {
+        Dataset<TypeParam> data(3, {0, 0, 0});
+        data.integers(ZEB_SS_FIELD_ROLES, {1, 1, -1});
+        data.numbers(ZEB_SS_FIELD_COV, covariance);
+        data.integers(ZEB_SS_FIELD_COV_STORAGE, {ZEB_SS_LOWER});
+        const auto& result = data.result(ZEB_SS_FIELD_PARTIAL_COR, 3);
+        data.integers(ZEB_SS_FIELD_PARTIAL_COR_STORAGE, {ZEB_SS_LOWER});
+        EXPECT_EQ(PartialCovariance<TypeParam>(data, ZEB_SS_PARTIAL_COR, ZEB_SS_SUMS_FIRST, nullptr), ZEB_SS_OK);
+        return std::abs(result[1]);
+    };
+    for (int k = 1; k <= 30; ++k) {
+        const double times = k / 7.0;
+        const TypeParam r = correlation({3, 3 * times, 3 * times * times, 0.7, 0.7 * times, 1});
+        EXPECT_LE(r, 1) << k;
+        EXPECT_GT(r, 1 - 1e-5) << k;
+    }
+    EXPECT_FALSE(correlation({1, 1e-20, 0, 0, 0, 1}) <= 1);
+}
+
 TYPED_TEST(Covariances, GivenVariablesThatDontVary) {
     Dataset<TypeParam> data(2, {0, 0});
     auto partial = [&] { return PartialCovariance<TypeParam>(data, ZEB_SS_PARTIAL_COV, ZEB_SS_SUMS_FIRST, nullptr); };
