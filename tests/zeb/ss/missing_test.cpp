@@ -220,6 +220,27 @@ TYPED_TEST(Missing, Constant) {
     EXPECT_NEAR(with.average(2), 1, 0.15);
 }
 
+// Only a prior can tell the law of a variable without any value, its mean and its variance.
+TYPED_TEST(Missing, VariableWithoutValues) {
+    constexpr int N = 100;
+    const Data data(N);
+    std::vector<double> x;
+    for (int i = 0; i < N; ++i) x.insert(x.end(), {data.all[3 * i], MISSING});
+    Imputation<TypeParam> without(2, x, N), without_mean(2, x, N), with(2, x, N, 1, 2000);
+    EXPECT_EQ(without.run(), ZEB_SS_POSTERIOR_FACTORS_FAILED);
+    EXPECT_TRUE(std::isnan(without.x()[1]));  // the data stay
+    const auto know = [](auto& imputation, double count) {
+        imputation.data.integers(ZEB_SS_FIELD_MISSING_PRIOR_COUNT, {7});
+        imputation.data.numbers(ZEB_SS_FIELD_MISSING_PRIOR, {0, 50, count, 1000, 1000, 0, 9000});
+    };
+    know(without_mean, 0);
+    EXPECT_EQ(without_mean.run(), ZEB_SS_POSTERIOR_FACTORS_FAILED);
+    know(with, 1000);
+    ASSERT_EQ(with.run(), ZEB_SS_OK);
+    EXPECT_NEAR(with.average(1), 50, 0.5);
+    EXPECT_NEAR(with.average(4), 9, 1);
+}
+
 TYPED_TEST(Missing, Failures) {
     // One variable is twice the other, and both are missing together.
     Imputation<TypeParam> dependent(2, {1, 2, 3, 6, 5, 10, -1, -2, MISSING, MISSING}, 2, 1, 1);
