@@ -158,6 +158,8 @@ class VariableSums : wex::Scratch<double>, public SumRows {
 
 // A sum of w (x - c) (y - c') about the centres, as it is about the means.
 inline double about_means(double product, const PowerSums& x, const PowerSums& y) {
+    // Finite data with an infinite product keep it: what is to come off may be infinite too.
+    if (std::isinf(product) && std::isfinite(x.sums[1]) && std::isfinite(y.sums[1])) return product;
     return product - x.mean_less(x.centre) * y.sums[1];
 }
 

@@ -636,6 +636,14 @@ TYPED_TEST(BasicEstimatesOf, CorrelationsOfVariablesThatFollowFromEachOther) {
     }
 }
 
+TYPED_TEST(BasicEstimatesOf, VarianceBeyondTheRange) {
+    const double scale = sizeof(TypeParam) == 8 ? 1e170 : 1e25;
+    Dataset<TypeParam> data(1, {0.1 * scale, 0.7 * scale, -0.9 * scale, 0.3 * scale});
+    const auto results = all_results(data, 1);
+    ASSERT_EQ(Basic<TypeParam>(data, ALL, ZEB_SS_ONE_PASS, nullptr), ZEB_SS_OK);
+    for (std::uint64_t bit : {ZEB_SS_CENTRAL_MOMENT2, ZEB_SS_COV}) EXPECT_EQ(results.of(bit)[0], INFINITY) << bit;
+}
+
 // Where doubles have no room for a variance, no number that could be a correlation takes the place of 1/2.
 TEST(BasicEstimates, CorrelationWithoutAVariance) {
     Dataset<double> data(2, {1e-170, 1, 2e-170, 3, 3e-170, 2});
