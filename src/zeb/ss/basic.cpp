@@ -104,7 +104,7 @@ template <class T> class BasicEstimates {
     const VariableSums variables{count, highest};
     const wex::Scratch<double> products;  // of selected variables a and b <= a, about their means: [a count + b]
     const wex::Scratch<double> lengths{needs(COR) ? count : 0};  // the roots of a variable's products with itself
-    TotalWeight earlier, total;                                  // of earlier calls or given sums; of all together
+    TotalWeight earlier{}, total{};                              // of earlier calls or given sums; of all together
     double earlier_divisor = 1, divisor = 1;
 
     bool needs(Field f) const { return needed & ESTIMATE_IN[f]; }
@@ -112,7 +112,7 @@ template <class T> class BasicEstimates {
     SymmetricMatrix<T> matrix(Field f, Field storage) const { return {array(f), p, task.integer(storage)}; }
 
   public:
-    BasicEstimates(const ZebSSTask& task, u64 needed, u64 method)
+    [[gnu::always_inline]] BasicEstimates(const ZebSSTask& task, u64 needed, u64 method)
         : task(task),
           needed(needed),
           from_data(!(method & FROM_SUMS)),
@@ -288,39 +288,44 @@ template <class T> class BasicEstimates {
     }
 
     // The results of variable j, or of as many from there on as a vector has lanes.
-    template <class Real, int HIGHEST> void write(i64 j, const PowerSumsOf<Real, HIGHEST>& x) const {
-        PowerSumsOf<Real, HIGHEST> raw = x.about(Real{}), central = x;
-        if (given_mean) central = x.about(read<Real>(array(MEAN) + j));
+    template <class Real, int HIGHEST>
+    [[gnu::always_inline]] void write(i64 j, const PowerSumsOf<Real, HIGHEST>& x) const {
+        using Sums = PowerSumsOf<Real, HIGHEST>;
+        Sums raw = x.about(Real{}), central = given_mean ? x.about(read<Real>(array(MEAN) + j)) : x.about_mean();
         if (earlier.sum != 0) {
-            const auto [earlier_raw, earlier_central] = earlier_sums<PowerSumsOf<Real, HIGHEST>>(j);
+            const auto [earlier_raw, earlier_central] = earlier_sums<Sums>(j);
             raw.add(earlier_raw);
-            if (given_mean)
+            if (given_mean) {
                 central.add(earlier_central);
-            else
-                central.join(earlier_central);
+            } else {
+                Sums all = x;
+                all.join(earlier_central);
+                central = all.about_mean();
+            }
         }
-        if (!given_mean) central = central.about_mean();
 
-        // Divides only where the result is wanted: of a few observations that takes longer than their sums.
-        const Real one = Real{} + 1, w = Real{} + total.sum;
-        const auto write = [&](Field f, Real value, Real divisor) {
-            if (needs(f)) ss::write(value / divisor, array(f) + j);
+        // Only what is wanted: of a few observations a division takes longer than their sums.
+        const auto write = [&](Field f, const auto& result) {
+            if (needs(f)) ss::write(Real(result()), array(f) + j);
         };
-        if (!given_mean) write(MEAN, central.centre, one);
+        const Real w = Real{} + total.sum;
+        if (!given_mean) write(MEAN, [&] { return central.centre; });
         for (int k = 2; k <= HIGHEST; ++k) {
-            write(RAW_MOMENTS[k], raw.sums[k], w);
-            if (k > 2) write(CENTRAL_MOMENTS[k], central.sums[k], w);
+            write(RAW_MOMENTS[k], [&] { return raw.sums[k] / w; });
+            if (k > 2) write(CENTRAL_MOMENTS[k], [&] { return central.sums[k] / w; });
         }
         if constexpr (HIGHEST >= 2) {
             const Real variance = central.sums[2] / (total.sum != 0 ? divisor : 0);
-            write(CENTRAL_MOMENT2, variance, one);
-            write(VARIATION, sqrt(variance), central.centre);
-            if constexpr (HIGHEST >= 3) write(SKEWNESS, central.sums[3] / w, variance * sqrt(variance));
-            if constexpr (HIGHEST >= 4) write(KURTOSIS, central.sums[4] / w / (variance * variance) - 3, one);
+            write(CENTRAL_MOMENT2, [&] { return variance; });
+            write(VARIATION, [&] { return sqrt(variance) / central.centre; });
+            if constexpr (HIGHEST >= 3)
+                write(SKEWNESS, [&] { return central.sums[3] / w / (variance * sqrt(variance)); });
+            if constexpr (HIGHEST >= 4)
+                write(KURTOSIS, [&] { return central.sums[4] / w / (variance * variance) - 3; });
         }
         if (!from_data) return;  // the sums are the caller's
-        for (int k = 1; k <= HIGHEST; ++k) write(RAW_SUMS[k], raw.sums[k], one);
-        for (int k = 2; k <= HIGHEST; ++k) write(CENTRAL_SUMS[k], central.sums[k], one);
+        for (int k = 1; k <= HIGHEST; ++k) write(RAW_SUMS[k], [&] { return raw.sums[k]; });
+        for (int k = 2; k <= HIGHEST; ++k) write(CENTRAL_SUMS[k], [&] { return central.sums[k]; });
     }
 };
 

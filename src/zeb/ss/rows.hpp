@@ -106,9 +106,10 @@ template <int HIGHEST, bool WEIGHTED, class V, int POWERS, int N>
 template <class T, int HIGHEST, bool WEIGHTED, bool PLAIN>
 void add_rows(const Rows<T> (&series)[2], const T* weights, const RowPlan<T>& plan, RowSums<T>& row) {
     constexpr int V = ROW_VECTORS, L = LANES<T>, POWERS = std::max(HIGHEST, 1);
-    Vector<T> sums[POWERS][V] = {}, centre[V];
+    Vector<T> sums[POWERS][V], centre[V];
     Integers<T> counts[V];
     for (int v = 0; v < V; ++v) {
+        for (int k = 0; k < POWERS; ++k) sums[k][v] = Vector<T>{};
         counts[v] = load(row.counts + v * L) != 0;
         centre[v] = load(row.centres + v * L);
     }
@@ -138,7 +139,9 @@ template <int HIGHEST, bool WEIGHTED, class T, int POWERS>
 [[gnu::always_inline]] inline void sum_run(const T* x, const T* weights, std::int64_t count, T centre,
                                            Vector<double> (&sum)[POWERS]) {
     constexpr int V = ROW_VECTORS, L = LANES<T>;
-    Vector<T> sums[POWERS][V] = {};
+    Vector<T> sums[POWERS][V];
+    for (int v = 0; v < V; ++v)
+        for (int k = 0; k < POWERS; ++k) sums[k][v] = Vector<T>{};
     const Vector<T> c = Vector<T>{} + centre;
     const auto weight = [=](std::int64_t i) { return WEIGHTED ? load(weights + i) : Vector<T>{}; };
     // First what makes no whole row. Of a few observations no more vectors are added than they fill.

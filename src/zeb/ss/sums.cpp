@@ -38,7 +38,7 @@ template <class T> class PowerSummation {
 
     // Distances are taken about given centres.
     TotalWeight add(i64 first, i64 end, int highest, const T* centres) {
-        TotalWeight total;
+        TotalWeight total{};
         if (highest == DISTANCES) begin([=](i64 j) { return centres[j]; });
         for (i64 b = first; b < end; b += plan.block) {
             const i64 count = std::min(plan.block, end - b);
@@ -75,7 +75,7 @@ template <class T> class PowerSummation {
             sum += w;
             squares += w * w;
         }
-        TotalWeight total{total_of(sum), total_of(squares)};
+        TotalWeight total{total_of(sum), total_of(squares), 0};
         total.pairs = (total.sum * total.sum - total.squares) / 2;
         // Digits are lost at the ends of the range, and where some observations outweigh the others.
         if (!(total.squares > 1e-290 && total.squares < 1e300 && total.pairs > total.squares / 2)) {
@@ -166,17 +166,16 @@ template <class T> class PowerSummation {
             ADD_ROWS<T, HIGHEST>[x.weights ? 2 : plain](
                 {{&x.value(first, j), in_row * x.next, direct}, {copy, in_row * together, rows - direct}}, weights,
                 plan, row);
-            for (int power = 1; power <= std::max(HIGHEST, 1); ++power) {
-                double* const to = row_sums.sums(power);
-                const T* const from = row.sums[power - 1];
-                if (in_row == 1) {
-                    for (i64 k = 0; k < some; ++k) to[k] += from[lane(k)];
-                } else {
-                    for (i64 k = 0; k < some; ++k) {
-                        double total = 0;
-                        for (i64 l = lane(k); l < in_row * together; l += together) total += from[l];
-                        to[k] += total;
-                    }
+            constexpr int POWERS = std::max(HIGHEST, 1);
+            if (in_row == 1) {
+                for (int power = 0; power < POWERS; ++power)
+                    for (i64 k = 0; k < some; ++k) row_sums.sums(power + 1)[k] += row.sums[power][lane(k)];
+            } else {
+                for (i64 k = 0; k < some; ++k) {
+                    double total[POWERS] = {};
+                    for (i64 l = lane(k); l < in_row * together; l += together)
+                        for (int power = 0; power < POWERS; ++power) total[power] += row.sums[power][l];
+                    for (int power = 0; power < POWERS; ++power) row_sums.sums(power + 1)[k] += total[power];
                 }
             }
         }

@@ -14,11 +14,12 @@
 
 namespace ss {
 
-// What the observations weigh together.
+// What the observations weigh together. Where it begins with nothing, {} says so: with a 0 for each member here g++
+// would copy every long double from the one before.
 struct TotalWeight {
-    double sum = 0;
+    double sum;
     // The sums of w^2, and of v w for every two weights. Weights may be likelihoods, whose squares no double can hold.
-    long double squares = 0, pairs = 0;
+    long double squares, pairs;
 
     // Without weights each observation weighs 1.
     static TotalWeight of_ones(std::int64_t n) { return {double(n), 1.0L * n, 0.5L * n * (n - 1)}; }
@@ -59,8 +60,8 @@ template <class Real, int HIGHEST = 4> struct PowerSumsOf {
     // The mean - c, without the rounding of the mean.
     Real mean_less(Real c) const { return centre - c + mean_less_centre(); }
     // The same observations about another centre: x - to = (x - c) + distance.
-    PowerSumsOf about(Real to) const { return moved(centre - to, to); }
-    PowerSumsOf about_mean() const { return moved(-mean_less_centre(), mean()); }
+    [[gnu::always_inline]] PowerSumsOf about(Real to) const { return moved(centre - to, to); }
+    [[gnu::always_inline]] PowerSumsOf about_mean() const { return moved(-mean_less_centre(), mean()); }
     // More observations, about the same centre.
     void add(const PowerSumsOf& other) {
         for (int k = 0; k <= HIGHEST; ++k) sums[k] += other.sums[k];
@@ -77,15 +78,13 @@ template <class Real, int HIGHEST = 4> struct PowerSumsOf {
   private:
     Real mean_less_centre() const { return sums[1] / (sums[0] != 0 ? sums[0] : Real{} + 1); }
     // The powers of (x - c) + d. Infinite sums stay so.
-    PowerSumsOf moved(Real d, Real to) const {
+    [[gnu::always_inline]] PowerSumsOf moved(Real d, Real to) const {
         constexpr double INFINITE = std::numeric_limits<double>::infinity();
         const Real s0 = sums[0], s1 = sums[1];
         const auto stay = (d == 0) | (isfinite(d) & ((s1 == INFINITE) | (s1 == -INFINITE)));
-        PowerSumsOf result = *this;
-        result.centre = to;
-        if constexpr (std::is_arithmetic_v<Real>)
-            if (stay) return result;
+        PowerSumsOf result(to);
         const auto set = [&](int k, Real sum) { result.sums[k] = stay ? sums[k] : sum; };
+        result.sums[0] = s0;
         set(1, s1 + d * s0);
         if constexpr (POWERS >= 2) set(2, sums[2] + d * (2 * s1 + d * s0));
         if constexpr (POWERS >= 3) set(3, sums[3] + d * (3 * sums[2] + d * (3 * s1 + d * s0)));
