@@ -196,6 +196,69 @@ TYPED_TEST(Robust, AnswersBesideAmounts) {
     }
 }
 
+// An amount and two answers, yes as often as no: the same people are outliers in whatever order they come, and few.
+TYPED_TEST(Robust, OrderOfObservations) {
+    constexpr int N = 3000, P = 3;
+    std::mt19937_64 random(7);
+    std::normal_distribution<double> normal;
+    std::vector<double> x;
+    for (int i = 0; i < N; ++i) x.insert(x.end(), {normal(random), double(random() % 2), double(random() % 2)});
+    Dataset<TypeParam> data(P, x);
+    const std::vector<TypeParam> expected = find_outliers(data, {2, 0.05, 0.005});
+    EXPECT_LT(std::ranges::count(expected, TypeParam(0)), N / 10);
+    std::vector<int> order(N);
+    std::iota(order.begin(), order.end(), 0);
+    for (int round = 0; round < 20; ++round) {
+        std::ranges::shuffle(order, random);
+        std::vector<double> shuffled;
+        for (int i : order) shuffled.insert(shuffled.end(), &x[i * P], &x[i * P] + P);
+        Dataset<TypeParam> again(P, shuffled);
+        const std::vector<TypeParam> weights = find_outliers(again, {2, 0.05, 0.005});
+        int different = 0;
+        for (int i = 0; i < N; ++i) different += weights[i] != expected[order[i]];
+        EXPECT_EQ(different, 0) << round;
+    }
+}
+
+// A third of all people gave no answers, which are 9. They lie together, so that the mean is near neither them nor the
+// others.
+TYPED_TEST(Robust, OutliersTogether) {
+    constexpr int N = 600, WITHOUT = N / 3;
+    for (int p : {2, 3}) {
+        for (int sample = 0; sample < 10; ++sample) {
+            std::mt19937_64 random(sample);
+            std::normal_distribution<double> normal(3, 1);
+            std::vector<double> x;
+            for (int k = 0; k < N * p; ++k)
+                x.push_back(k < WITHOUT * p ? 9 : std::clamp(std::round(normal(random)), 1.0, 5.0));
+            Dataset<TypeParam> data(p, x);
+            const std::vector<TypeParam> weights = find_outliers(data, {1, 0.001, 0.005});
+            EXPECT_EQ(std::count(weights.begin(), weights.begin() + WITHOUT, 0), WITHOUT) << p << " " << sample;
+            EXPECT_LE(std::ranges::count(weights, TypeParam(0)), WITHOUT + N / 100) << p << " " << sample;
+        }
+    }
+}
+
+// Where observations are few, the nearest ones are more than half of them.
+TYPED_TEST(Robust, FewPeopleWithFewAnswers) {
+    constexpr int N = 30, SAMPLES = 100;
+    for (double start : {1, 2}) {
+        std::int64_t found = 0;
+        for (int sample = 0; sample < SAMPLES; ++sample) {
+            std::mt19937_64 random(sample);
+            std::normal_distribution<double> normal;
+            std::vector<double> x;
+            for (int i = 0; i < N; ++i) {
+                x.push_back(normal(random));
+                for (int j = 0; j < 4; ++j) x.push_back(random() % 10 == 0);
+            }
+            Dataset<TypeParam> data(5, x);
+            found += std::ranges::count(find_outliers(data, {start, 0.001, 0.005}), TypeParam(0));
+        }
+        EXPECT_LT(found, SAMPLES * N / 50) << start;
+    }
+}
+
 // Several measures of one thing, which differ by a thousandth of its deviation. One of them is wrong now and then, by
 // so little that only the others tell. Floats see that as well as doubles do.
 TYPED_TEST(Robust, MeasuresOfOneThing) {
@@ -357,6 +420,18 @@ TYPED_TEST(Robust, OneValueOutOfRange) {
                   std::ranges::count(expected.weights, TypeParam(0)) + (expected.weights[1000] != 0));
         for (int k = 0; k < P * P; ++k) EXPECT_NEAR(found.covariance[k], expected.covariance[k], 0.02) << value;
     }
+}
+
+// Also where fewer answers are yes than are missing.
+TYPED_TEST(Robust, MissingAnswers) {
+    std::mt19937_64 random(7);
+    std::normal_distribution<double> normal;
+    std::vector<double> x;
+    for (int i = 0; i < N; ++i) x.insert(x.end(), {normal(random), i % 25 == 0 ? NAN : i % 50 == 1});
+    Dataset<TypeParam> data(2, x);
+    const std::vector<TypeParam> weights = find_outliers(data);
+    for (int i = 0; i < N; i += 25) EXPECT_EQ(weights[i], 0) << i;
+    EXPECT_LE(std::ranges::count(weights, TypeParam(0)), N / 25 + N / 50 + 10);
 }
 
 // Any number of threads may compute at the same time, alone or together, and the results stay the same.
