@@ -54,6 +54,7 @@ std::int32_t interpolate(DFTask* task, std::int64_t n, const T* sites, T* r, con
                                       o.search.parameters, o.services);
 }
 template <class T> struct IntegrationOptions {
+    std::int64_t site_hint = 0;    // of both limits
     const T* data_hint = nullptr;  // of the right limits
     std::int64_t result_hint = 0;
     Callback<DFIntegrateCallback> left = {}, right = {}, inside = {};
@@ -62,9 +63,10 @@ template <class T> struct IntegrationOptions {
 template <class T>
 std::int32_t integrate(DFTask* task, std::int64_t n, const T* from, const T* to, T* r,
                        const IntegrationOptions<T>& o = {}) {
-    return Evaluation<T>::integrate(task, 0, n, from, 0, to, 0, nullptr, o.data_hint, r, o.result_hint, o.left.function,
-                                    o.left.parameters, o.right.function, o.right.parameters, o.inside.function,
-                                    o.inside.parameters, nullptr, nullptr, o.services);
+    return Evaluation<T>::integrate(task, 0, n, from, o.site_hint, to, o.site_hint, nullptr, o.data_hint, r,
+                                    o.result_hint, o.left.function, o.left.parameters, o.right.function,
+                                    o.right.parameters, o.inside.function, o.inside.parameters, nullptr, nullptr,
+                                    o.services);
 }
 
 enum Class { LINEAR, QUADRATIC, CUBIC, KNOTS, QUINTIC, STEP_RIGHT, STEP_LEFT };
@@ -612,9 +614,15 @@ TYPED_TEST(EvaluationTest, InterpolationCallbacks) {
             this->expect_near(r[300 + i], expected, 10, "callback", sites[i]);
         }
     }
-    std::vector<T> r(600);
-    auto failing = [](std::int64_t*, const std::int64_t*, const void*, void*, void*, void*) { return -5; };
-    EXPECT_EQ(interpolate<T>(model.task, 300, sites.data(), r.data(), {.left = {failing}}), -5);
+    std::vector<T> r(600, T(7));  // what a failing callback has written doesn't get there
+    auto failing = [](std::int64_t* n, const std::int64_t*, const void*, void* values, void*, void*) {
+        std::fill_n(static_cast<T*>(values), 2 * *n, T(1));
+        return -5;
+    };
+    EXPECT_EQ(interpolate<T>(model.task, 300, sites.data(), r.data(),
+                             {.left = {failing}, .right = {failing}, .inside = {failing}}),
+              -5);
+    EXPECT_THAT(r, testing::Each(T(7)));
 }
 
 TYPED_TEST(EvaluationTest, IntegrationCallbacks) {
@@ -876,6 +884,30 @@ TYPED_TEST(EvaluationTest, NoCells) {
         T r[2];
         EXPECT_EQ(interpolate<T>(model.task, 1, &site, r, {.type = type}), DF_OK);
         this->expect_near(r[1], model.value(1, site, 0), 10, "value", site);
+    }
+}
+
+// Without sites there need be no arrays, whatever a hint says of the sites.
+TYPED_TEST(EvaluationTest, NoSites) {
+    using T = TypeParam;
+    const std::int64_t hints[] = {DF_NO_HINT, DF_UNIFORM_SITES, DF_SORTED_SITES};
+    auto no_values = [](std::int64_t*, const std::int64_t*, const void*, void*, void*, void*) { return 0; };
+    auto no_cells = [](std::int64_t*, const void*, std::int64_t*, std::int32_t*, void*, void*) { return 0; };
+    for (bool uniform : {false, true}) {
+        const Model<T> model(CUBIC, 5, uniform);
+        for (std::int64_t hint : hints) {
+            for (DFSearchCallback search : {DFSearchCallback(nullptr), DFSearchCallback(no_cells)}) {
+                for (DFInterpCallback inside : {DFInterpCallback(nullptr), DFInterpCallback(no_values)}) {
+                    EXPECT_EQ(interpolate<T>(model.task, 0, nullptr, nullptr,
+                                             {.site_hint = hint, .inside = {inside}, .search = {search}}),
+                              DF_OK);
+                }
+                EXPECT_EQ(
+                    Evaluation<T>::search(model.task, 0, 0, nullptr, hint, nullptr, nullptr, search, nullptr, nullptr),
+                    DF_OK);
+            }
+            EXPECT_EQ(integrate<T>(model.task, 0, nullptr, nullptr, nullptr, {.site_hint = hint}), DF_OK);
+        }
     }
 }
 
