@@ -141,10 +141,10 @@ template <class T> class BasicEstimates {
         total.add(earlier);
         divisor = total.divisor();
         if (matrices) write_matrices();
-        constexpr decltype(&BasicEstimates::write<1>) WRITE[] = {nullptr, &BasicEstimates::write<1>,
-                                                                 &BasicEstimates::write<2>, &BasicEstimates::write<3>,
-                                                                 &BasicEstimates::write<4>};
-        (this->*WRITE[highest])();
+        constexpr decltype(&BasicEstimates::write_all<1>) WRITE_ALL[] = {
+            nullptr, &BasicEstimates::write_all<1>, &BasicEstimates::write_all<2>, &BasicEstimates::write_all<3>,
+            &BasicEstimates::write_all<4>};
+        (this->*WRITE_ALL[highest])();
         if (carried && from_data) carried[0] = T(total.sum), carried[1] = T(total.squares);
         return ZEB_SS_OK;
     }
@@ -236,27 +236,22 @@ template <class T> class BasicEstimates {
     }
 
     // The results of all variables, of as many at a time as a vector has lanes where these lie side by side.
-    template <int HIGHEST> void write() const {
+    template <int HIGHEST> void write_all() const {
         constexpr i64 L = LANES<double>;
         const i64 n = task.integer(N);
-        const auto fit = [&](i64 a) { return HIGHEST == 1 || powers_fit<T>(variables[a], HIGHEST, n); };
-        const auto lie_together = [&](i64 a) {
-            if (a + L > count || selected[a + L - 1] - selected[a] != L - 1) return false;
-            for (i64 b = a; b < a + L; ++b)
-                if (!fit(b)) return false;
-            return true;
-        };
-        for (i64 a = 0; a < count;) {
-            if (lie_together(a)) {
-                write(selected[a], variables.get<PowerSumsOf<Vector<double>, HIGHEST>>(a));
-                a += L;
-                continue;
+        const auto fits = [&](i64 a) { return HIGHEST == 1 || powers_fit<T>(variables[a], HIGHEST, n); };
+        for (i64 first = 0; first < count; first += L) {
+            const i64 end = std::min(first + L, count);
+            bool at_once = end - first == L && selected[end - 1] - selected[first] == L - 1;
+            for (i64 a = first; a < end && at_once; ++a) at_once = fits(a);
+            if (at_once) write_some(selected[first], variables.get<PowerSumsOf<Vector<double>, HIGHEST>>(first));
+            for (i64 a = first; a < end && !at_once; ++a) {
+                const i64 j = selected[a];
+                if (fits(a))
+                    write_some(j, variables.get<PowerSumsOf<double, HIGHEST>>(a));
+                else
+                    write_some(j, sum_powers_widely(Observations<T>(task), j, variables[a].centre));
             }
-            if (fit(a))
-                write(selected[a], variables.get<PowerSumsOf<double, HIGHEST>>(a));
-            else
-                write(selected[a], sum_powers_widely(Observations<T>(task), selected[a], variables[a].centre));
-            ++a;
         }
     }
 
@@ -289,7 +284,7 @@ template <class T> class BasicEstimates {
 
     // The results of variable j, or of as many from there on as a vector has lanes.
     template <class Real, int HIGHEST>
-    [[gnu::always_inline]] void write(i64 j, const PowerSumsOf<Real, HIGHEST>& x) const {
+    [[gnu::always_inline]] void write_some(i64 j, const PowerSumsOf<Real, HIGHEST>& x) const {
         using Sums = PowerSumsOf<Real, HIGHEST>;
         Sums raw = x.about(Real{}), central = given_mean ? x.about(read<Real>(array(MEAN) + j)) : x.about_mean();
         if (earlier.sum != 0) {

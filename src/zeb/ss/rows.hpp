@@ -118,6 +118,7 @@ void add_rows(const Rows<T> (&series)[2], const T* weights, const RowPlan<T>& pl
         for (std::int64_t i = 0; i < rows.count; ++i, x += rows.step, weights += WEIGHTED ? plan.in_row : 0) {
             for (int v = 0; v < V; ++v) {
                 const Vector<T> value = load(x + v * L);
+                // The processor foresees no rows that lie apart.
                 if (rows.step > ROW<T>) __builtin_prefetch(x + 4 * rows.step + v * L);
                 const Vector<T> d = PLAIN ? value - centre[v] : difference_where<T>(counts[v], value, centre[v]);
                 Vector<T> w = {};
@@ -129,6 +130,7 @@ void add_rows(const Rows<T> (&series)[2], const T* weights, const RowPlan<T>& pl
     for (int k = 0; k < POWERS; ++k)
         for (int v = 0; v < V; ++v) store<T>(sums[k][v], row.sums[k] + v * L);
 }
+// Without weights, without them in plain rows, and with weights.
 template <class T, int HIGHEST>
 constexpr decltype(&add_rows<T, HIGHEST, false, false>) ADD_ROWS[] = {
     add_rows<T, HIGHEST, false, false>, add_rows<T, HIGHEST, false, true>, add_rows<T, HIGHEST, true, false>};
