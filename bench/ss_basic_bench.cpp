@@ -13,6 +13,10 @@ const std::vector<Shape> MATRIX_SHAPES = {{"200000 x 5 by observation", 200'000,
                                           {"4000 x 512 by variable", 4'000, 512, ZEB_SS_BY_VARIABLE},
                                           {"4000 x 512 by observation", 4'000, 512, ZEB_SS_BY_OBSERVATION}};
 
+// Genes by samples, shares by days.
+const std::vector<Shape> MANY_VARIABLES = {{"100 x 1000 by variable", 100, 1000, ZEB_SS_BY_VARIABLE},
+                                           {"100 x 1000 by observation", 100, 1000, ZEB_SS_BY_OBSERVATION}};
+
 auto basic(std::uint64_t estimates) {
     return [=](Sample& s) {
         const std::size_t p = s.p;
@@ -83,6 +87,10 @@ auto plain_products(Sample& s) {
 
 const bool MEASURED = measure("Mean", basic(ZEB_SS_MEAN)) && measure("Mean, plain loop", plain_powers<1>) &&
                       measure("Kurtosis", basic(ZEB_SS_KURTOSIS)) && measure("Kurtosis, plain loop", plain_powers<4>) &&
+                      measure("Mean", basic(ZEB_SS_MEAN), MANY_VARIABLES) &&
+                      measure("Mean, plain loop", plain_powers<1>, MANY_VARIABLES) &&
+                      measure("Variance", basic(ZEB_SS_CENTRAL_MOMENT2), MANY_VARIABLES) &&
+                      measure("Variance, plain loop", plain_powers<2>, MANY_VARIABLES) &&
                       measure("Covariance", basic(ZEB_SS_COV), MATRIX_SHAPES) &&
                       measure("Covariance, plain loop", plain_products, MATRIX_SHAPES) &&
                       measure("Mean of all variables but one", but_one(ZEB_SS_MEAN), MATRIX_SHAPES) &&
