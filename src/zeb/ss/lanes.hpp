@@ -44,8 +44,7 @@ template <class T> Integers<T> among_first(int count) {
     for (int l = 0; l < LANES<T>; ++l) lane[l] = l;
     return lane < count;
 }
-// The numbers of chosen lanes, and zeros for the others, which are not read; and back, where the others are not
-// written.
+// The numbers of chosen lanes, and zeros for the others, which are not read.
 #ifdef WEX_PORTABLE
 inline Vector<float> load_where(Integers<float> chosen, const float* from) {
     return _mm256_maskload_ps(from, __m256i(chosen));
@@ -53,18 +52,12 @@ inline Vector<float> load_where(Integers<float> chosen, const float* from) {
 inline Vector<double> load_where(Integers<double> chosen, const double* from) {
     return _mm256_maskload_pd(from, __m256i(chosen));
 }
-inline void store_where(Integers<double> chosen, Vector<double> v, double* to) {
-    _mm256_maskstore_pd(to, __m256i(chosen), v);
-}
 #else
 inline Vector<float> load_where(Integers<float> chosen, const float* from) {
     return _mm512_maskz_loadu_ps(_mm512_movepi32_mask(__m512i(chosen)), from);
 }
 inline Vector<double> load_where(Integers<double> chosen, const double* from) {
     return _mm512_maskz_loadu_pd(_mm512_movepi64_mask(__m512i(chosen)), from);
-}
-inline void store_where(Integers<double> chosen, Vector<double> v, double* to) {
-    _mm512_mask_storeu_pd(to, _mm512_movepi64_mask(__m512i(chosen)), v);
 }
 #endif
 
@@ -139,14 +132,6 @@ template <class T, bool UPPER> Vector<T> interleave(Vector<T> a, Vector<T> b) {
         return __builtin_shufflevector(a, b, (I / 2 + UPPER * LANES<T> / 2 + I % 2 * LANES<T>)...);
     }
     (std::make_integer_sequence<int, LANES<T>>());
-}
-
-// The totals of as many vectors as a vector has lanes, in their order.
-template <class T> Vector<T> totals(Vector<T>* v) {
-    for (int half = LANES<T> / 2; half >= 1; half /= 2)
-        for (int q = 0; q < half; ++q)
-            v[q] = interleave<T, false>(v[q], v[q + half]) + interleave<T, true>(v[q], v[q + half]);
-    return v[0];
 }
 
 // What formulas for numbers and for vectors call.

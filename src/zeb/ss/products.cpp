@@ -18,6 +18,14 @@ constexpr i64 SIDE = 4;  // that many rows times as many others keep the process
 // How far rows are apart: an odd number of vectors. At a power of two they would crowd each other out of the cache.
 template <class T> i64 pitch_of(i64 n) { return (std::min(n + LANES<T> - 1, TILE<T>) / LANES<T> | 3) * LANES<T>; }
 
+// The totals of as many vectors as a vector has lanes, in their order.
+template <class T> Vector<T> totals(Vector<T>* v) {
+    for (int half = LANES<T> / 2; half >= 1; half /= 2)
+        for (int q = 0; q < half; ++q)
+            v[q] = interleave<T, false>(v[q], v[q + half]) + interleave<T, true>(v[q], v[q + half]);
+    return v[0];
+}
+
 // products[i p + j] += the sum of row i of `a` times row j of `b`, for first <= i < end and j <= i.
 template <class T>
 void multiply(const T* a, const T* b, i64 pitch, i64 count, i64 first, i64 end, i64 p, double* products) {
