@@ -1,7 +1,8 @@
 #!/usr/bin/env bash
 # Installs the library as a user does and uses it from C, with and without CMake. The loader must take the build for
 # 512-bit vectors where the processor has them, and else the other one. Then a project takes the sources in, whose own
-# arithmetic is fast and loose: the library's must stay what it is. .ci/run has made the builds that this goes on from.
+# arithmetic is fast and loose, whose matrices lie row by row, and whose headers have names of ours: the library must
+# stay what it is. .ci/run has made the builds that this goes on from.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 place=$(mktemp -d)
@@ -11,17 +12,22 @@ scripts/install "$place/installed" >/dev/null
 cat >"$place/program.c" <<'END'
 #include <float.h>
 #include <wex/juv.h>
+#include <wex/zeb_ss.h>
 int main(void) {
     volatile double tiny = DBL_MIN;  // half of it is subnormal
-    double x = 0, y = 0;
+    double x = 0, y = 0, covariance[] = {1, 0, 1, 2};  // the upper triangle, column by column
     _juvdExp(1, &x, &y);
-    return y != 1 || tiny / 2 == 0;
+    __zebdInvCov(2, covariance);
+    return y != 1 || tiny / 2 == 0 || covariance[0] != 2 || covariance[2] != -1 || covariance[3] != 1;
 }
 END
+mkdir "$place/common"
+echo '#error the header of another project' >"$place/common/threads.hpp"
 cat >"$place/CMakeLists.txt" <<'END'
 cmake_minimum_required(VERSION 3.25)
 project(program C CXX)
 if(SOURCES)
+  include_directories(.)
   add_subdirectory(${SOURCES} wex)
 else()
   find_package(wex REQUIRED)
@@ -50,8 +56,9 @@ for program in "$place/by_cmake" "$place/by_hand"; do
     GLIBC_TUNABLES=glibc.cpu.hwcaps=-AVX512F check "$program" "$libraries/libwex_juv_avx512_fyx.so"
 done
 
-cmake -G Ninja -S "$place" -B "$place/around" -DSOURCES="$PWD" -DCMAKE_CXX_FLAGS=-ffast-math >/dev/null
-cmake --build "$place/around" >/dev/null
+cmake -G Ninja -S "$place" -B "$place/around" -DSOURCES="$PWD" \
+    -DCMAKE_CXX_FLAGS="-ffast-math -DEIGEN_DEFAULT_TO_ROW_MAJOR" >/dev/null
+cmake --build "$place/around" -- --quiet  # which shows errors alone
 check "$place/around/by_cmake" "$place/around/wex/src/libwex_juv_avx512_fyx.so"
 LD_LIBRARY_PATH=$place/around/wex/src build/portable/tests/juv_digest | diff build/portable/results - || {
     echo "Inside a project with -ffast-math the library gives other results." >&2

@@ -101,6 +101,8 @@ template <class T> void check_places(const char* name, std::vector<accuracy::Com
     }
 }
 TEST(Complex, ResultsDoNotDependOnTheirPlace) {
+    check_places<double>("zAdd", {_juvzAdd, _juvzAdd_26});
+    check_places<float>("cAdd", {_juvcAdd, _juvcAdd_11});
     check_places<double>("zMul", {_juvzMul, _juvzMul_26});
     check_places<double>("zMulByConj", {_juvzMulByConj, _juvzMulByConj_26});
     check_places<double>("zDiv", {_juvzDiv, _juvzDiv_26});
