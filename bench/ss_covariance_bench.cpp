@@ -52,6 +52,7 @@ const bool registered =
             }) &&
     measure("PooledCovariance of 5 groups", of_groups<5>) &&
     measure("PooledCovariance of 100 groups", of_groups<100>) &&
+    measure("PooledCovariance of 1000 groups", of_groups<1000>) &&
     measure(
         "RobustCovariance",
         [](Sample& sample) {

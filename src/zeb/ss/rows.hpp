@@ -44,9 +44,11 @@ template <class T> class RowPlan {
     // Whether each variable has the lane where it lies, beside others that are not selected.
     const bool in_place = x.apart == 1 && worth_reading_all();
     const i64* const places = in_place ? x.selected : nullptr;  // null: the variables follow each other
-    // The numbers of an observation in a row: the variables, and what lies between them. Variables that lie apart have
-    // rows of their own.
-    const i64 together = in_place ? std::min<i64>(x.next, ROW<T>) : x.apart == 1 ? std::clamp<i64>(x.p, 1, ROW<T>) : 1;
+    // Variables that lie apart have rows of their own. Where few observations of several variables are picked out, that
+    // would take up to twice as long.
+    const bool shared = x.apart == 1 || (x.listed && x.n <= std::min<i64>(8 * x.p, 2 * ROW<T>));
+    // The numbers of an observation in a row: the variables, and what lies between them.
+    const i64 together = in_place ? std::min<i64>(x.next, ROW<T>) : shared ? std::clamp<i64>(x.p, 1, ROW<T>) : 1;
     const i64 in_row = ROW<T> / together;  // observations in a row
     const i64 block = BLOCK_ROWS * in_row;
     const bool in_memory = !x.listed && in_place;  // rows can be read where they lie

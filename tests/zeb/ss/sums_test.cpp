@@ -6,6 +6,7 @@
 
 #include <numeric>
 #include <random>
+#include <utility>
 
 #include "fixture.hpp"
 
@@ -28,11 +29,14 @@ TYPED_TEST(SumsOf, ListedObservationsCountLikeACopyOfThem) {
         if (all_p > 1) variables.erase(variables.begin() + all_p / 2);
         const auto p = std::int64_t(variables.size());
         for (std::int64_t storage : {ZEB_SS_BY_VARIABLE, ZEB_SS_BY_OBSERVATION}) {
-            for (const T* w : {static_cast<const T*>(nullptr), static_cast<const T*>(weights.data())}) {
+            for (const auto& [w, end] : {std::pair<const T*, std::int64_t>(nullptr, N),
+                                         {weights.data(), N},
+                                         {nullptr, 70},
+                                         {weights.data(), 70}}) {  // many, and few
                 const ss::Observations<T> all(x.data(), N, all_p, storage, w);
                 std::vector<std::int64_t> numbers;
                 std::vector<T> copied, copied_weights;
-                for (std::int64_t i = N - 1; i >= 0; i -= 1 + i % 3) {
+                for (std::int64_t i = end - 1; i >= 0; i -= 1 + i % 3) {
                     numbers.push_back(i);
                     copied_weights.push_back(weights[i]);
                     for (std::int64_t j : variables) copied.push_back(all.at(i, j));
