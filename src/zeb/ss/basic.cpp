@@ -112,6 +112,7 @@ template <class T> class BasicEstimates {
     SymmetricMatrix<T> matrix(Field f, Field storage) const { return {array(f), p, task.integer(storage)}; }
 
   public:
+    // Inlined, for it would else add a twentieth to the time of a few observations.
     [[gnu::always_inline]] BasicEstimates(const ZebSSTask& task, u64 needed, u64 method)
         : task(task),
           needed(needed),

@@ -122,7 +122,7 @@ template <class T> class ProductSummation {
         T* const row = rows + j * pitch;
         const T* const values = &x.at(0, x.variable(j));
         for (i64 i = done; i < count; ++i) row[i] = values[x.number(first + i) * x.next];
-        const T centre = T(variables[j].centre);
+        const T centre = T(variables.centres()[j]);
         for (i64 i = 0; i < count; ++i) row[i] -= centre;
         std::fill(row + count, row + padded, T(0));
         if (!x.weights) return;

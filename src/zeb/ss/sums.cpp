@@ -160,9 +160,11 @@ template <class T> class PowerSummation {
     // vectors.
     void give_centres(i64 j, i64 end, RowSums<T>& row) const {
         const double* const centres = sums.centres() - first_variable;
-        for (i64 k = j; k < end && in_row == 1; ++k)
-            row.counts[plan.lane(j, k)] = 1, row.centres[plan.lane(j, k)] = T(centres[k]);
-        for (i64 k = j; k < end && in_row > 1; ++k) {
+        if (in_row == 1) {
+            for (i64 k = j; k < end; ++k) row.counts[plan.lane(j, k)] = 1, row.centres[plan.lane(j, k)] = T(centres[k]);
+            return;
+        }
+        for (i64 k = j; k < end; ++k) {
             const T centre = T(centres[k]);
             for (i64 l = plan.lane(j, k); l < in_row * together; l += together)
                 row.counts[l] = 1, row.centres[l] = centre;
@@ -170,9 +172,12 @@ template <class T> class PowerSummation {
     }
     template <int POWERS> void take_sums(i64 j, i64 end, const RowSums<T>& row) const {
         const auto all = [this](int power) { return sums.sums(power + 1) - first_variable; };
-        for (int power = 0; power < POWERS && in_row == 1; ++power)
-            for (i64 k = j; k < end; ++k) all(power)[k] += row.sums[power][plan.lane(j, k)];
-        for (i64 k = j; k < end && in_row > 1; ++k) {
+        if (in_row == 1) {
+            for (int power = 0; power < POWERS; ++power)
+                for (i64 k = j; k < end; ++k) all(power)[k] += row.sums[power][plan.lane(j, k)];
+            return;
+        }
+        for (i64 k = j; k < end; ++k) {
             double total[POWERS] = {};
             for (i64 l = plan.lane(j, k); l < in_row * together; l += together)
                 for (int power = 0; power < POWERS; ++power) total[power] += row.sums[power][l];
@@ -243,7 +248,7 @@ bool sum_ranges(const Observations<T>& x, int highest, const T* centres, const T
                          : std::clamp<i64>(ENOUGH / std::max<i64>(x.n, 1), 1, MOST_VARIABLES),
               slices = std::max<i64>((rows + most - 1) / most, 1);
     const auto slice_begin = [&](i64 slice) { return plan.behind(0, rows * slice / slices * plan.together); };
-    // A range has 16 blocks at least, and as many numbers of a slice.
+    // A range has 16 blocks at least, and 65,536 numbers of a slice.
     const i64 block = plan.block, blocks = (x.n + block - 1) / block;
     const i64 ranges = std::clamp<i64>(std::min(blocks / 16, x.n * slice_begin(1) / ENOUGH), 1, MOST_RANGES);
     const VariableSums others((ranges - 1) * x.p, std::max(highest, 1));

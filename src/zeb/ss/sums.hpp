@@ -103,6 +103,7 @@ class SumRows {
     i64 length;  // of a row
     int highest;
 
+    // Of all powers that are there, which get() would have to find out.
     template <class Sums, class Change> void change_some(i64 j, const Change& change) const {
         using Real = typename Sums::Number;
         Sums s(read<Real>(centres() + j));
