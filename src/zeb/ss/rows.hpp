@@ -115,13 +115,13 @@ void add_rows(const Rows<T> (&series)[2], const T* weights, const RowPlan<T>& pl
         counts[v] = load(row.counts + v * L) != 0;
         centre[v] = load(row.centres + v * L);
     }
+    constexpr int AHEAD = 6;  // the processor itself foresees no rows that lie apart
     for (const Rows<T>& rows : series) {
         const T* x = rows.x;
         for (std::int64_t i = 0; i < rows.count; ++i, x += rows.step, weights += WEIGHTED ? plan.in_row : 0) {
             for (int v = 0; v < V; ++v) {
                 const Vector<T> value = load(x + v * L);
-                // The processor foresees no rows that lie apart.
-                if (rows.step > ROW<T>) __builtin_prefetch(x + 4 * rows.step + v * L);
+                if (rows.step > ROW<T> && i + AHEAD < rows.count) __builtin_prefetch(x + AHEAD * rows.step + v * L);
                 const Vector<T> d = PLAIN ? value - centre[v] : difference_where<T>(counts[v], value, centre[v]);
                 Vector<T> w = {};
                 if (WEIGHTED) w = at_places(load(weights + plan.first_weight[v]), plan.weight_places[v]);
