@@ -1,8 +1,8 @@
 // How observations are read for sums of powers: in rows of ROW numbers, where they can as they lie in memory. A row
 // holds several observations of a few variables, or some of the variables of one observation. So a lane belongs to one
 // variable all the time, and its sums are those of a part of the observations: of three variables that lie together, 32
-// doubles are a row of ten observations and two idle lanes. Variables that are stored one after the other are summed one
-// by one.
+// doubles are a row of ten observations and two idle lanes. Variables that are stored one after the other are summed
+// one by one.
 //
 // Variables that are not selected may lie between the others: nothing of them shows, in results, flags or time.
 #pragma once

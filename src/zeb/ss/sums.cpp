@@ -51,7 +51,7 @@ template <class T> class PowerSummation {
                 move_centres(b, count, weight.sum);
             (this->*ADD_BLOCK[highest])(b, count, weight.sum);
             total.add(weight);
-            if (highest > 1) follow_means(4 / total.sum);
+            if (highest > 1) follow_means(total.sum);
         }
         if (highest != DISTANCES && total.squares == 0) begin([](i64) { return 0; });
         return total;
@@ -121,7 +121,8 @@ template <class T> class PowerSummation {
     }
     // A centre follows the mean before squares and higher powers lose digits: when the mean is half as far from it as
     // the observations are.
-    void follow_means(double by_weight) {
+    void follow_means(double weight) {
+        const double by_weight = 4 / weight;
         const double *const first = sums.sums(1), *const square = sums.sums(2);
         for (i64 k = 0; k < variables; ++k)
             if (first[k] * (first[k] * by_weight) > square[k]) sums.from(k).each(1, about_centre<T>);
@@ -171,17 +172,17 @@ template <class T> class PowerSummation {
         }
     }
     template <int POWERS> void take_sums(i64 j, i64 end, const RowSums<T>& row) const {
-        const auto all = [this](int power) { return sums.sums(power + 1) - first_variable; };
+        const auto of_power = [this](int power) { return sums.sums(power + 1) - first_variable; };
         if (in_row == 1) {
             for (int power = 0; power < POWERS; ++power)
-                for (i64 k = j; k < end; ++k) all(power)[k] += row.sums[power][plan.lane(j, k)];
+                for (i64 k = j; k < end; ++k) of_power(power)[k] += row.sums[power][plan.lane(j, k)];
             return;
         }
         for (i64 k = j; k < end; ++k) {
             double total[POWERS] = {};
             for (i64 l = plan.lane(j, k); l < in_row * together; l += together)
                 for (int power = 0; power < POWERS; ++power) total[power] += row.sums[power][l];
-            for (int power = 0; power < POWERS; ++power) all(power)[k] += total[power];
+            for (int power = 0; power < POWERS; ++power) of_power(power)[k] += total[power];
         }
     }
 
