@@ -13,9 +13,10 @@ const std::vector<Shape> MATRIX_SHAPES = {{"200000 x 5 by observation", 200'000,
                                           {"4000 x 512 by variable", 4'000, 512, ZEB_SS_BY_VARIABLE},
                                           {"4000 x 512 by observation", 4'000, 512, ZEB_SS_BY_OBSERVATION}};
 
-// Genes by samples, shares by days.
+// Genes by samples, shares by days. The last is larger than most caches.
 const std::vector<Shape> MANY_VARIABLES = {{"100 x 1000 by variable", 100, 1000, ZEB_SS_BY_VARIABLE},
-                                           {"100 x 1000 by observation", 100, 1000, ZEB_SS_BY_OBSERVATION}};
+                                           {"100 x 1000 by observation", 100, 1000, ZEB_SS_BY_OBSERVATION},
+                                           {"5000 x 1000 by variable", 5000, 1000, ZEB_SS_BY_VARIABLE}};
 
 auto basic(std::uint64_t estimates) {
     return [=](Sample& s) {

@@ -249,6 +249,9 @@ bool sum_ranges(const Observations<T>& x, int highest, const T* centres, const T
                          : std::clamp<i64>(ENOUGH / std::max<i64>(x.n, 1), 1, MOST_VARIABLES),
               slices = std::max<i64>((rows + most - 1) / most, 1);
     const auto slice_begin = [&](i64 slice) { return plan.behind(0, rows * slice / slices * plan.together); };
+    // Variables with rows of their own that have several blocks are taken one by one, so that memory is read in order.
+    // But not in a table of a single slice, which is mostly in cache.
+    const bool one_by_one = !x.weights && plan.together == 1 && x.n > plan.block && slices > 1;
     // A range has 16 blocks at least, and 65,536 numbers of a slice.
     const i64 block = plan.block, blocks = (x.n + block - 1) / block;
     const i64 ranges = std::clamp<i64>(std::min(blocks / 16, x.n * slice_begin(1) / ENOUGH), 1, MOST_RANGES);
@@ -262,9 +265,21 @@ bool sum_ranges(const Observations<T>& x, int highest, const T* centres, const T
         const i64 range = item / slices, slice = item % slices;
         const i64 first = blocks * range / ranges * block, end = std::min(blocks * (range + 1) / ranges * block, x.n);
         const i64 first_variable = slice_begin(slice), end_variable = slice_begin(slice + 1);
-        PowerSummation<T> summation(x, plan, first_variable, end_variable, sums(range).from(first_variable));
-        const TotalWeight total = summation.add(first, end, highest, centres);
-        if (slice == 0) weights[range] = total;
+        // Threads have sums of their own until the end. Else they would wait for each other at every block: sums of
+        // several share a cache line.
+        double numbers[6 * MOST_VARIABLES];
+        const SumRows result = sums(range).from(first_variable),
+                      own = threads > 1 ? SumRows(numbers, MOST_VARIABLES, std::max(highest, 1)) : result;
+        i64 j = first_variable;
+        do {
+            const i64 next = one_by_one ? j + 1 : end_variable;
+            PowerSummation<T> summation(x, plan, j, next, own.from(j - first_variable));
+            const TotalWeight total = summation.add(first, end, highest, centres);
+            if (slice == 0) weights[range] = total;
+            j = next;
+        } while (j < end_variable);
+        if (threads > 1)
+            result.each(end_variable - first_variable, [&](i64 k, auto s) { return own.get<decltype(s)>(k); });
     });
 
     weight = weights[0];
