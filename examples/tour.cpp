@@ -39,7 +39,7 @@ void random_numbers() {
     std::puts("Random numbers: pi, from the share of 10,000 darts that hit a round target in a square");
     for (const auto& t : throws) {
         const std::uint32_t seed = 2;  // for Sobol the coordinates of a point
-        StreamState* stream;
+        StreamState* stream = nullptr;
         double position[2 * DARTS];
         __zebNewStreamEx(&stream, t.generator, 1, &seed);
         _zebdRngUniform(0, stream, 2 * DARTS, position, -1, 1);
@@ -58,7 +58,7 @@ void summary_statistics() {
     std::int32_t orders = 1;
     double half = 0.5, mean, median;
 
-    ZebSSTask* task;
+    ZebSSTask* task = nullptr;
     __zebdSSNewTask(&task, &variables, &journeys, &storage, minutes, nullptr, nullptr, 0);
     __zebdSSEditTask(task, ZEB_SS_FIELD_MEAN, &mean);
     __zebdSSEditQuantiles(task, &orders, &half, &median, nullptr, nullptr);
@@ -75,7 +75,7 @@ void data_fitting() {
     const double hour[] = {0, 6, 10, 14, 18, 24}, degrees[] = {9, 7, 14, 19, 16, 9};
     double coefficients[5 * 4];  // a cubic polynomial for each cell between two hours
 
-    DFTask* task;
+    DFTask* task = nullptr;
     wex_df_kernel_dNewTask1D(&task, 6, hour, DF_NO_HINT, 1, degrees, DF_NO_HINT, 0);
     const double unused = 0;  // a periodic curve, on which tomorrow goes on as today began, needs no condition's value
     wex_df_kernel_dEditPPSpline1D(task, 4, 0, DF_BC_PERIODIC, &unused, 0, nullptr, coefficients, DF_NO_HINT);

@@ -1,7 +1,7 @@
 /* Data fitting: splines through values at given sites.
 
        double x[100], y[100], coefficients[99 * 4], sites[1000], r[1000];
-       DFTask* task;
+       DFTask* task = 0;
        wex_df_kernel_dNewTask1D(&task, 100, x, 0, 1, y, 0, 0);
        wex_df_kernel_dEditPPSpline1D(task, 4, 0, DF_BC_FREE_END, 0, 0, 0, coefficients, 0);
        wex_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, 0);
