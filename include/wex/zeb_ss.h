@@ -317,8 +317,8 @@ ZEB_SS_COMPUTE(MahDistance)
    its size, and a MISSING_PRIOR that is too short, are ignored.
 
    Where too little is known, the variables of later imputations seem to follow from each other, though single values
-   vary as before. That happens without a prior where half of the values are missing and there are 40 observations or
-   fewer for each variable, or 30 % and 10 observations; of closely related variables it takes more observations than
+   vary as before. That happens without a prior, and with a weak one, where half of the values are missing and there are
+   40 observations or fewer for each variable, or 30 % and 10 observations. Closely related variables need more than
    that. Take fewer variables then.
 
    All calls draw the same random numbers. So groups that are imputed apart, with equally many gaps, get imputations

@@ -11,8 +11,8 @@
 
 namespace ss {
 
-// Whether no number is infinite or none at all. Without their signs, the bits of these are the greatest: one comparison
-// for all takes a fraction of the time of one for each.
+// Whether all are finite numbers. Without their signs, those that aren't have the greatest bits: one comparison for all
+// takes a fraction of the time of one for each.
 template <class T> bool all_finite(const T* x, std::int64_t count) {
     wex::Word<T> greatest = 0;
     for (std::int64_t i = 0; i < count; ++i) greatest = std::max(greatest, std::bit_cast<wex::Word<T>>(std::abs(x[i])));

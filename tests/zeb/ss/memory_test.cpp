@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 #include <wex/zeb.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <random>
@@ -78,7 +79,7 @@ TYPED_TEST(StatisticsMemory, RunsOutAnywhere) {
         roles[0] = -1;
 
         Dataset<T> data(c.p, x);
-        data.result(ZEB_SS_FIELD_OUTLIER_WEIGHTS, c.n);
+        const auto& weights = data.numbers(ZEB_SS_FIELD_OUTLIER_WEIGHTS, std::vector<double>(c.n, 7));
         data.result(ZEB_SS_FIELD_ROBUST_MEAN, c.p);
         data.numbers(ZEB_SS_FIELD_MISSING_PARAMS, {1, 1, 0, 1, 1});
         data.integers(ZEB_SS_FIELD_MISSING_PARAM_COUNT, {5});
@@ -95,17 +96,19 @@ TYPED_TEST(StatisticsMemory, RunsOutAnywhere) {
             data.integers(storage, {ZEB_SS_FULL});
 
         const std::int64_t before = blocks;
-        int failures = 0;
+        int failures = 0, changed = 0;
         const int status = until_memory_lasts(ZEB_SS_NO_MEMORY, [&] {
             const int status = c.compute(data, c.estimates, c.method, &WATCHING);
             // Random streams and numbers have statuses of their own.
             const bool failed =
                 status == ZEB_SS_NO_MEMORY || status == ZEB_NO_MEMORY || status == ZEB_SS_POSTERIOR_DRAW_FAILED;
             failures += failed;
+            changed += failed && std::ranges::count(weights, T(7)) != c.n;  // they may be those given, too
             return failed ? ZEB_SS_NO_MEMORY : status;
         });
         EXPECT_EQ(status, ZEB_SS_OK) << &c - cases;
         EXPECT_GT(failures, 3) << &c - cases;
+        EXPECT_EQ(changed, 0) << &c - cases;
         EXPECT_EQ(blocks, before);
         EXPECT_EQ(caught, 0);
     }
